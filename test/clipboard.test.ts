@@ -250,6 +250,19 @@ test("cut items move with all they hold, and are copied from then on", async () 
   expect(await outline.page.locator(`[projectid="${id}"]`).count()).toBe(1)
 })
 
+test("cut items can be pasted after the trash was emptied", async () => {
+  await copyItems("Control+c", "+ a // n{✓ b} / d", "a")
+  const id = await outline.id("a")
+  await outline.press("Control+x")
+  expect(await outline.served()).toBe("d")
+  expect(await outline.client.post(`/trash/delete_permanently/${id}/`, {})).toEqual({ succeeded: true })
+  await goTo("d", "End")
+  await outline.press("Control+v")
+  expect(await outline.served()).toBe("d / + a // n{✓ b}")
+  await outline.press("Control+z")
+  expect(await outline.served()).toBe("d")
+})
+
 test.each([
   ["as plain text", "Control+Shift+v", "d // n / a{b{c|}}"],
   ["in a note", "Shift+Enter Control+v", "d // na\n  b\n    c|"],

@@ -14,8 +14,12 @@ export function withSeenTexts(operation: Operation): Operation {
   return Object.keys(seen).length ? { ...operation, data: { ...data, seen } } : operation
 }
 
-/** The edit without what its writer saw, in case it can't be sent with that. Nothing if it has none. */
+/** The operation without what its writer saw, in case it can't be sent with that. Nothing if it has none. */
 export function withoutSeenTexts(operation: Operation): Operation | undefined {
+  if (operation.type === "undelete" && operation.data.project_trees) {
+    const { project_trees: _, ...data } = operation.data
+    return { ...operation, data }
+  }
   const { type, data } = withSeenTexts(operation)
   if (type !== "edit" || (!data.seen?.name && !data.seen?.description)) return undefined
   return { ...operation, data: { ...data, seen: {} } } as Operation

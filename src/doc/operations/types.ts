@@ -37,7 +37,8 @@ export interface OperationData {
    * `joined` are only on their way to the service.
    */
   delete: OfItem & { joined?: JoinedText; unused?: boolean }
-  undelete: OfItem & Destination & { joined?: JoinedText }
+  /** `project_trees`: the cut item, from which the service makes it anew if the trash has been emptied since. */
+  undelete: OfItem & Destination & { joined?: JoinedText; project_trees?: string }
   move: OfItem & Destination
   bulk_move: { projectids_json: string } & Destination
   share: OfItem & { share_id?: string }

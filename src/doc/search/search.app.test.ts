@@ -572,10 +572,13 @@ test("the counter tells of completed matches and shows or hides them", async () 
 })
 
 test("operators and tags are completed, and the helper menu is worked by keys", async () => {
-  await outline.set("|#plan / #play // note")
-  await outline.press("Escape '#pl'")
-  expect(await suggestions()).toEqual(["#plan", "#play"])
-  await outline.press("ArrowDown Enter 'has:n' Tab")
+  await outline.set("|#plan / #play // note / #plan #play #pl")
+  await outline.press("Escape '#p'")
+  expect(await suggestions()).toEqual(["#plan", "#play", "#pl"])
+  // What was typed is a tag itself now, and Enter takes the first.
+  await outline.press("'l'")
+  await expect.poll(suggestions).toEqual(["#pl", "#plan", "#play"])
+  await outline.press("ArrowDown ArrowDown Enter 'has:n' Tab")
   expect([await box(), await isInBox()]).toEqual(["#play has:note ", true])
 
   // From the first icon around to the last, and into its values.

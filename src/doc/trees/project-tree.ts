@@ -1,6 +1,8 @@
 import { hooks, ioc, reactor } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
+import { toJson } from "../../org/util/to-json"
+import { MAX_PASTE_ITEMS } from "../classes/editing/size-limits"
 import type { Item, NewItem } from "../classes/item"
 import { isMirror } from "../classes/mirrors/is-mirror"
 import { ProjectReference } from "../classes/project-reference"
@@ -26,7 +28,12 @@ import type { Operation, OperationData, OperationType } from "../operations/type
 import { definePersistentProperties, PersistentDict } from "../storage/persistent-value"
 import { initializeTreeStateFromUserstorage } from "./offline-replay"
 import { TreeExpansion } from "./tree-expansion"
-import { type ProjectTreeSnapshot, storedChildren, takeSnapshot } from "./tree-snapshot"
+import {
+  type ProjectTreeSnapshot,
+  parseItemDataIntoInitializationDataFormat,
+  storedChildren,
+  takeSnapshot,
+} from "./tree-snapshot"
 
 declare module "../../metal/keys" {
   interface HookValues {
@@ -525,9 +532,18 @@ export class ProjectTree {
     if (item.isDeletable()) local.remove(this, item)
   }
 
-  applyLocalUndelete(itemId: string, parent: Item, priority: number): void {
+  /** What was cut is sent along when it is pasted: the trash may have been emptied since. */
+  applyLocalUndelete(itemId: string, parent: Item, priority: number, isPaste = false): void {
     const after = local.siblingAbove(parent, priority)
-    applyLocalOperation(this, "undelete", { projectid: itemId, parentid: parent.id, priority, after })
+    const cut = isPaste ? this.getDeletedItemById(itemId) : undefined
+    const isSent = cut && this.subtreeOf(cut).length <= MAX_PASTE_ITEMS
+    applyLocalOperation(this, "undelete", {
+      projectid: itemId,
+      parentid: parent.id,
+      priority,
+      after,
+      ...(isSent && { project_trees: toJson([parseItemDataIntoInitializationDataFormat(cut)]) }),
+    })
   }
 
   applyLocalMove(item: Item, parent: Item, priority: number): number {

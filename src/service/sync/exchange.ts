@@ -284,7 +284,7 @@ class Exchange {
     const { outline } = transaction
     // Asked anew each time: an operation before this one may have changed the level.
     const current = access ? this.#access(access.share.id) : "owner"
-    const operation = inDocument(pushed, access)
+    const operation = orMadeAnew(inDocument(pushed, access), transaction)
     const cameAt = () => timeOfComing(this.documents, access!, this.request)
     const isAllowed = mayRun(operation, this.request.user, current, outline, cameAt)
     if (access && !isAllowed) {
@@ -344,6 +344,18 @@ function joined(transactions: Omit<StoredTransaction, "refused">[]): string {
 
 const inDocument = (operation: PushedOperation, access: Access | undefined): PushedOperation =>
   access ? { ...operation, data: named(operation.data, access.share.item) } : operation
+
+/** What is pasted may have left the trash since it was cut. Its page sends it along, so that it can be made anew. */
+function orMadeAnew(operation: PushedOperation, transaction: OutlineTransaction): PushedOperation {
+  const { type, data } = operation
+  if (type !== "undelete" || !data.project_trees) return operation
+  const { project_trees, ...place } = data
+  if (transaction.outline.node(data.projectid)) return { ...operation, data: place }
+  // A new item isn't shared, nor shows anybody's list, but on the page it does.
+  transaction.refused ||= /"(shared|as)":/.test(project_trees)
+  const { parentid, priority: starting_priority, after } = data
+  return { ...operation, type: "bulk_create", data: { parentid, starting_priority, after, project_trees } }
+}
 
 /**
  * The answer that a push got when it ran. What was refused then has come again with it; nothing if the page has left out

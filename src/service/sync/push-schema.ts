@@ -66,7 +66,7 @@ const fields: { [T in SentOperationType]: z.ZodType<OperationData[T]> } = {
   complete: z.looseObject({ projectid, since: z.number().optional() }),
   uncomplete: z.looseObject({ projectid }),
   delete: z.looseObject({ projectid, joined }),
-  undelete: z.looseObject({ projectid, parentid: parent, priority, joined }),
+  undelete: z.looseObject({ projectid, parentid: parent, priority, joined, project_trees: text.optional() }),
   move: z.looseObject({ projectid, parentid: parent, priority }),
   bulk_move: z.looseObject({ projectids_json: text, parentid: parent, priority }),
   share: z.looseObject({ projectid }),
@@ -209,6 +209,8 @@ function isTooLarge(type: string, data: any): boolean {
   switch (type) {
     case "bulk_create":
       return isTooLargePaste(data.project_trees)
+    case "undelete":
+      return data.project_trees !== undefined && isTooLargePaste(data.project_trees)
     case "bulk_move":
       refuseCountless(data.projectids_json, mostRecords)
       return false

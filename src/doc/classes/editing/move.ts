@@ -58,7 +58,7 @@ export function swap(item: ProjectItem, other: Item): void {
 
 export function undeleteUnder(parent: ProjectItem, deletedItem: Item, priority: number, isPaste: boolean): void {
   const target = parent.asHeld.toDestination()
-  target.projectTreeOrThrow.applyLocalUndelete(deletedItem.id, target, priority)
+  target.projectTreeOrThrow.applyLocalUndelete(deletedItem.id, target, priority, isPaste)
   const undeleted = target.projectTreeOrThrow.getItemById(deletedItem.id)
   if (undeleted) search.markSearchCreation(undeleted)
   tellOriginalsOnce(() => undeleted?.forEachItemInSubtree(item => item.afterUndelete(isPaste)))

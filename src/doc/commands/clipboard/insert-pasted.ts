@@ -118,10 +118,10 @@ function insertAsItems(content: ContentElement, pasted: PasteEntries, wereItems:
   const parent = isZoomed || !item.parent?.projectReference.canCreateChild() ? undefined : item.parent
   const below = entries.splice(0, firstItem < 0 ? entries.length : firstItem).flat()
   if (!parent) below.push(...entries.splice(0))
-  const created = [
-    ...create(item, 0, below),
-    ...(parent ? create(parent, item.priority + 1, entries, shapeAfter(item)) : []),
-  ]
+  const beside = parent ? create(parent, item.priority + 1, entries, shapeAfter(item)) : []
+  const created = [...create(item, 0, below), ...beside]
+  // With a parent, what is below the item came with the first line.
+  tellAdded(parent ? beside : created)
   if (below.length && !item.isExpanded) item.isExpanded = true
   split?.addFirstLine(item)
   void shell.rerenderApp()
@@ -153,7 +153,8 @@ function splitBefore(content: ContentElement, entries: PasteEntries) {
     addFirstLine(item: Item) {
       if (!line) return
       show(content, before.concatenate(withLinks(line.name.trimEnd())))
-      if (line.note) item.applyLocalEdit(null, line.note)
+      // The note that is there holds only the day.
+      if (line.note) item.applyLocalEdit(null, item.note ? `${item.note} ${line.note}` : line.note)
       if (line.isComplete) item.applyLocalComplete()
     },
   }
@@ -167,7 +168,6 @@ function create(parent: Item, priority: number, entries: PasteEntries, metadata?
   const records = pastedItemsToRecords(entries)
   if (metadata) for (const record of records) record.metadata = metadata
   const created = parent.createUnder(records, priority)
-  tellAdded(created)
   let parents = created
   for (let level = 0; level < MAX_OPEN_LEVELS && parents.length; level++) {
     parents = parents.filter(({ children }) => children.length)

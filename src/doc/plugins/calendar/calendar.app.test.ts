@@ -74,6 +74,19 @@ test("lines that are pasted into a new row of a day's list begin in that row", a
   await day(first).click()
 })
 
+test("rows that are pasted into a new row of a day's list keep their notes, and only the topmost get the day", async () => {
+  const dated = ` // ${dateMarkup(first)}`
+  await outline.set(`buy|${dated}`)
+  await outline.context.grantPermissions(["clipboard-read", "clipboard-write"])
+  const rows = '<outline text="a" _note="n"><outline text="b"/></outline><outline text="c" _note="m"/>'
+  await outline.page.evaluate(text => navigator.clipboard.writeText(text), `<opml><body>${rows}</body></opml>`)
+  await day(first).click()
+  await expect.poll(query).toBe(term(first))
+  await outline.press("Enter Control+v")
+  expect((await outline.show()).replace("|", "")).toBe(`buy${dated} / a${dated} n{b} / c${dated} m`)
+  await day(first).click()
+})
+
 test("Backspace in a day's list joins no row that has another date", async () => {
   const rows = `{x // ${dateMarkup(second)} / |y}`
   const row = (text: RegExp) => outline.page.locator(".page .name > .content", { hasText: text })

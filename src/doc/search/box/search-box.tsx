@@ -232,13 +232,14 @@ function StarSearchButton({ currentItem, query }: { currentItem: Item; query: st
   )
 }
 
-/** Tags go first, unless the word is the only one of them already. */
+/** Tags go first, unless the word is the only one of them already. Enter takes the first: the one that was typed, if any. */
 function completions(text: string, caret: number, tagCounts?: TagCounts): OperatorValue[] {
   const word = getWordAtCaret(text, caret).text
   if (!word) return []
-  const tags = tagCounts?.getTagList(word, MOST_TAGS).map(({ tag }) => tag) ?? []
-  const isComplete = tags.length === 1 && tags[0]!.toLowerCase() === word.toLowerCase()
-  if (tags.length && !isComplete) return tags.map(tag => ({ value: tag, label: tag }))
+  const typed = word.toLowerCase()
+  const longer = tagCounts?.getTagList(word, MOST_TAGS, 0, new Set([typed])).map(({ tag }) => tag) ?? []
+  const tags = longer.length && tagCounts?.tagInfoMap.has(typed) ? [word, ...longer] : longer
+  if (tags.length) return tags.map(tag => ({ value: tag, label: tag }))
   return operatorAutocomplete().autocomplete(word)
 }
 

@@ -1,4 +1,4 @@
-import { isWebAddress } from "../../../../org/util/link-address"
+import { isScriptAddress, isWebAddress } from "../../../../org/util/link-address"
 import { parseContentText } from "../../../text/content-text"
 import { escapeMarkupAttribute, escapeMarkupText } from "../../../text/markup/escape-text"
 import type { PastedItem, PasteEntries } from "../pasted-item"
@@ -69,10 +69,43 @@ function readOutline(element: Element): PastedItem {
 /** Tags that no name holds, as in "Press <Enter/>". */
 const foreignTag = /<\/?(?!(a|b|em|i|mention|span|strong|time|u)\b)[a-z][^<>]*>|<[^<>]*\/>/i
 
-/** Our own exports hold markup, those of other programs plain text. */
+/** Our own exports hold markup, those of other programs plain text or what a browser makes of rich text. */
 function toMarkup(value: string): string {
-  const text = foreignTag.test(value) ? undefined : parseContentText(value.replace(mentions, asKnownHere))
+  const text = foreignTag.test(value)
+    ? undefined
+    : parseContentText(asWrittenHere(value).replace(mentions, asKnownHere))
   return !text || text.failedParse ? escapeMarkupText(value) : text.getText()
+}
+
+/** One with a quotation mark that doesn't close is none: a browser would drop the words behind it. */
+const link = /<a\b((?:[^<>"']|"[^"<]*"|'[^'<]*')*)>([^<]*(?:<(?!\/?a\b)[^<]*)*)<\/a\s*>/gi
+const linkAddress = /\shref\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/i
+/** Our own exports hold no such one: of other references, such as "&#10;", they escape nothing. */
+const entity = /&(?!(?:amp|lt|gt|quot|apos);)[a-z]+;/g
+/** Apart from all words, or in quotation marks, an entity is what somebody has written about. */
+const entityInWords = /[^\s"'`]&[a-z]+;|&[a-z]+;[^\s"'`]|^&nbsp;$/
+
+/** Links and entities of web pages as our markup has them. */
+function asWrittenHere(value: string): string {
+  const isHtml = /<[a-z]/i.test(value) || entityInWords.test(value)
+  return (isHtml ? value.replace(entity, decodeEntity) : value).replace(
+    link,
+    (_, attributes: string, words: string) => {
+      const [, double, single, bare] = linkAddress.exec(attributes) ?? []
+      const address = double ?? single ?? bare ?? ""
+      if (!address || isScriptAddress(address)) return words
+      // Names have no such links: mail addresses and phone numbers are found in their text.
+      const [, contact] = /^(?:mailto|tel):([^?]*)/i.exec(address) ?? []
+      if (contact === undefined) return `<a href="${address.replaceAll('"', "&quot;")}">${words}</a>`
+      return words.includes(contact) ? words : `${words} &lt;${contact}&gt;`
+    },
+  )
+}
+
+function decodeEntity(written: string): string {
+  const field = document.createElement("textarea")
+  field.innerHTML = written
+  return field.value === written ? written : escapeMarkupText(field.value.replace("\u00a0", " "))
 }
 
 const mentions = /<mention\s[^<>]*>([^<]*)<\/mention>/g

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import { showEntries } from "../../../../testing/show-paste-entries"
+import { escapeMarkupAttribute } from "../../../text/markup/escape-text"
 import { allPastedItems } from "../pasted-item"
 import { cleanHtml } from "./clean-html"
 import { tidyOfficeContent } from "./office-levels"
@@ -187,6 +188,27 @@ test.each([
   ["text that is no markup", '<outline text="1 &lt; 2 &amp;amp; 3"/>', "1 &lt; 2 &amp;amp; 3"],
 ])("reads OPML with %s", (_name, body, entries) => {
   expect(showEntries(parseOpmlText(opml(body))!)).toBe(entries)
+})
+
+test.each([
+  ['<a href="mailto:ann@x.org?subject=a">Ann</a>', "Ann &lt;ann@x.org&gt;"],
+  ['<a href="tel:+49301234">+49301234</a>', "+49301234"],
+  [`<A HREF='https://x.org/?a=1&amp;b' target=_blank>x</A>`, '<a href="https://x.org/?a=1&amp;b">x</a>'],
+  ['a <a href="javascript:go()">b <b>c</b></a>', "a b <b>c</b>"],
+  ['a&nbsp;<a href="https://x.org/">b</a> &nbsp; #c', 'a <a href="https://x.org/">b</a>   #c'],
+  ["caf&eacute;,&nbsp;2 &lt; 3", "café, 2 &lt; 3"],
+  ["use &nbsp; between words", "use &amp;nbsp; between words"],
+  ['replace("&nbsp;", "")', 'replace("&amp;nbsp;", "")'],
+  ["a < b && c > d&e;", "a &lt; b &amp;&amp; c &gt; d&amp;e;"],
+  ["List<T>&nbsp;", "List&lt;T&gt;&amp;nbsp;"],
+  [`<a href="https://x.org>b</a>&nbsp;"c"`, `&lt;a href="https://x.org&gt;b&lt;/a&gt;&amp;nbsp;"c"`],
+  // Our own exports.
+  [
+    '<b><a href="/#/0a1b">a</a></b><a href="/#/0a1b"> "b"</a> &amp;nbsp; R&D; &#39; <a href="x:y?z=&quot;1&quot;">c</a>',
+    '<b><a href="/#/0a1b">a</a></b><a href="/#/0a1b"> "b"</a> &amp;nbsp; R&amp;D; &amp;#39; <a href="x:y?z=&quot;1&quot;">c</a>',
+  ],
+])("reads %s in an OPML text", (written, markup) => {
+  expect(parseOpmlText(opml(`<outline text="${escapeMarkupAttribute(written)}"/>`))).toMatchObject([{ name: markup }])
 })
 
 test("reads OPML between comments", () => {
