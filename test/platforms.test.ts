@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, test } from "vitest"
+import { afterAll, beforeAll, describe, expect, test } from "vitest"
 import { checkKeys } from "../src/testing/app/key-case"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
@@ -48,4 +48,13 @@ describe.each([
   test.each(rows)("%s", async (_name, before, keys, after, steps) =>
     checkKeys(outline, { before, keys, after, ...(steps !== undefined && { steps }) }),
   )
+})
+
+test("on a Mac, the menu of Ctrl+click acts on the selected rows", async () => {
+  const outline = await openOutline("a / b", { userAgent: agent("Macintosh; Intel Mac OS X 10_15_7") })
+  const name = outline.page.locator(".page .name .content").getByText("a", { exact: true })
+  await name.click({ modifiers: ["Alt"] })
+  await name.click({ modifiers: ["Control"] })
+  expect(await outline.show()).toBe("* a / b")
+  await outline.close()
 })

@@ -18,6 +18,7 @@ describe("Typing", () => {
     ["at the start of bold stays plain", "a|<b>b</b>", "'c'", "ac|<b>b</b>"],
     ["over a selection replaces it", "a[bc|d", "'x'", "ax|d"],
     ["Ctrl+B makes a selection bold", "a[bc|d", "Control+b", "a<b>[bc|</b>d"],
+    ["also before a last line break", "a // b [cd|\n", "Control+b", "a // b <b>[cd|</b>"],
     ["Ctrl+B again takes it away", "a<b>[bc|</b>d", "Control+b", "a[bc|d"],
     ["Ctrl+I and Ctrl+U add up", "a[bc|d", "Control+i Control+u", "a<i><u>[bc|</u></i>d", 2],
     ["Ctrl+B at a bare caret waits for the next letters", "ab|", "Control+b 'cd'", "ab<b>cd|</b>"],

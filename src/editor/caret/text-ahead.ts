@@ -6,22 +6,51 @@ import { GUARD, getCaretInContent, plainTextIn } from "./text-offsets"
  * caret changes, however much is typed in front. With `isOwed` the blank comes only with the next word, and `passed` tells
  * where the caret has gone over one.
  */
-let ahead: { content: Element; text: string; isOwed: boolean; rest: string; passed?: number } | undefined
+interface Ahead {
+  content: Element
+  text: string
+  isOwed: boolean
+  rest: string
+  passed?: number
+}
+
+/** Pairs may stand in each other: the inner one comes first. */
+let aheads: Ahead[] = []
 
 const lengthOf = (text: string) => text.replaceAll(GUARD, "").length
 
 const textBehindCaret = (content: Element) =>
   plainTextIn(content).slice(getCaretInContent(content).end).replaceAll(GUARD, "")
 
-const holds = (content: Element) => ahead?.content === content && ahead.rest === textBehindCaret(content)
-
-/** The text stands right behind the caret by now. */
-export function noteTextAhead(content: Element, text: string): void {
-  ahead = { content, text, isOwed: false, rest: textBehindCaret(content) }
+function findAhead(content: Element): Ahead | undefined {
+  // Asked for each letter, and most texts have none.
+  if (aheads[0]?.content !== content) return undefined
+  const behind = textBehindCaret(content)
+  return aheads.find(({ rest }) => rest === behind)
 }
 
+function note(ahead: Ahead) {
+  const isBehind = ({ content, rest }: Ahead) =>
+    content === ahead.content && rest !== ahead.rest && ahead.rest.endsWith(rest)
+  aheads = [ahead, ...aheads.filter(isBehind)]
+}
+
+const forget = (ahead: Ahead) => {
+  aheads = aheads.filter(each => each !== ahead)
+}
+
+/** The text stands right behind the caret by now. */
+export const noteTextAhead = (content: Element, text: string): void =>
+  note({ content, text, isOwed: false, rest: textBehindCaret(content) })
+
 /** What is left of it. */
-export const getTextAhead = (content: Element): string => (ahead && !ahead.isOwed && holds(content) ? ahead.text : "")
+export function getTextAhead(content: Element): string {
+  const ahead = findAhead(content)
+  return ahead && !ahead.isOwed ? ahead.text : ""
+}
+
+/** Only one of the two brackets is typed. Whoever goes on there closes the other one by himself, as in "f((a, b), c)". */
+export const isHalfTyped = (ahead: string): boolean => /^[)\]]$/.test(ahead)
 
 /** Puts the caret behind the blank at the offset. A word typed there gets another one, or it would stick to the next word. */
 export function passBlank(content: HTMLElement, offset: number): void {
@@ -31,12 +60,12 @@ export function passBlank(content: HTMLElement, offset: number): void {
   // Brackets that the page has closed are still to be met.
   if (!isBlank || getTextAhead(content)) return
   const passed = lengthOf(plainTextIn(content).slice(0, place))
-  ahead = { content, text: " ", isOwed: true, rest: textBehindCaret(content), passed }
+  note({ content, text: " ", isOwed: true, rest: textBehindCaret(content), passed })
 }
 
 /** The caret has moved. Letters typed later where it was belong to the word that is there. */
 export function forgetOwedBlank(content: Element): void {
-  if (ahead?.isOwed && !holds(content)) ahead = undefined
+  if (aheads[0]?.isOwed && findAhead(content) !== aheads[0]) aheads.shift()
 }
 
 /**
@@ -44,7 +73,8 @@ export function forgetOwedBlank(content: Element): void {
  * there twice, and a word gets the blank that it is owed.
  */
 export function meetTextAhead(content: Element, typed: string, end: number) {
-  if (!ahead || !holds(content)) return undefined
+  const ahead = findAhead(content)
+  if (!ahead) return undefined
   const { text, isOwed, rest } = ahead
   const plain = plainTextIn(content)
   const start = end - typed.length
@@ -60,7 +90,8 @@ export function meetTextAhead(content: Element, typed: string, end: number) {
     // Where no word follows, or Enter has made a line of the rest, what is typed stands alone.
     const isAlone = /^$|^[\s,.;:!?)\]}”»]/.test(rest) || /\n$|^$/.test(before)
     const blank = isAlone ? "" : text
-    ahead = isAlone ? undefined : { content, text, isOwed: false, rest: text + rest }
+    forget(ahead)
+    if (!isAlone) note({ content, text, isOwed: false, rest: text + rest })
     // A comma belongs to what was chosen.
     if (hasPassed && /^[,.;:!?)]$/.test(typed)) {
       return isAlone ? withoutPassed : { start: start - 1, end, text: typed + blank, caret: start }
@@ -68,13 +99,13 @@ export function meetTextAhead(content: Element, typed: string, end: number) {
     return isAlone ? undefined : { start: end, end, text: blank, caret: end }
   }
   if (!text.startsWith(typed) || closesInnerBracket(plain.slice(0, start), typed, text.length)) {
-    // Whoever goes on between the two closes the other one by himself, as in "f((a, b), c)".
-    if (!/^[)\]]$/.test(text)) return undefined
-    ahead = undefined
+    if (!isHalfTyped(text)) return undefined
+    forget(ahead)
     return { start: end, end: end + 1, text: "", caret: end }
   }
   const left = typed === " " ? typed : text.slice(typed.length)
-  ahead = left ? { content, text: left, isOwed: typed === " ", rest: rest.slice(typed.length) } : undefined
+  forget(ahead)
+  if (left) note({ content, text: left, isOwed: typed === " ", rest: rest.slice(typed.length) })
   return { start: end, end: end + typed.length, text: "", caret: end }
 }
 

@@ -28,7 +28,7 @@ export function toggleContentAttribute(content: ContentElement, attribute: numbe
 function toggleInSelection(content: ContentElement, attribute: number, value?: AttributeValue) {
   // What was typed is saved by now, which may have drawn it anew.
   const { start, end, reversed } = getCaretInContent(content)
-  const text = contentTextFromElement([content])
+  const text = contentTextFromElement([content]).withoutStrayFeed()
   const plain = text.getPlainText()
   text.toggleAttribute(start, end, attribute, value)
   setContentText(content, text.getText())

@@ -1,4 +1,5 @@
 import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
+import { platformFlags } from "../../../org/platform/flags"
 import { getAppState } from "../../../org/state/store"
 import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Item } from "../../classes/item"
@@ -23,7 +24,7 @@ export function notifyContentFocused(content: Element): void {
 export function handleSelectionPress(event: MouseEvent, content: ContentElement): boolean {
   const item = getProjectReferenceFromElement(content).getItem()
   if (!item) return false
-  if (event.button === 2) {
+  if (event.button === 2 || (event.ctrlKey && platformFlags.macOS)) {
     if (coveringItem(item)) {
       rightClicked = content
       requestAnimationFrame(blurAndClearTextSelection)

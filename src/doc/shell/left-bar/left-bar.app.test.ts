@@ -180,6 +180,11 @@ test("a row of the bar is dragged within it and onto the page, but not into itse
     await row("x").hover({ position: { x: 100, y: 24 } })
   })
   expect(await outline.show()).toBe("a{x} / b / @ p{m / n}")
+  // The press that opens a Mac's menu has no release.
+  await page.keyboard.down("Control")
+  await carry("b", () => row("x").hover({ position: { x: 50, y: 8 } }))
+  await page.keyboard.up("Control")
+  expect(await outline.show()).toBe("a{x} / b / @ p{m / n}")
   await carry("b", () => row("x").hover({ position: { x: 50, y: 8 } }))
   await carry("x", async () => {
     const { x, y } = (await nameOf(page, "n").locator(".bullet").boundingBox())!

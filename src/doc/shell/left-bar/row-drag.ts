@@ -17,7 +17,9 @@ const nameIn = (row: Element) => row.querySelector<HTMLElement>(".leftBarName")!
 export function dragWhenPulled(press: React.MouseEvent, item: Item, onStart: () => void): void {
   const moving = ioc.maybe("moving")
   const reference = item.projectReference
-  if (!moving || press.button !== 0 || reference.isInReadOnlyTree() || !hooks("item:is-draggable", item, true)) return
+  // On a Mac, Ctrl+click opens the browser's menu, which swallows the release.
+  const mayPull = press.button === 0 && !press.ctrlKey
+  if (!moving || !mayPull || reference.isInReadOnlyTree() || !hooks("item:is-draggable", item, true)) return
   const { clientX, clientY, nativeEvent } = press
   const origin = nameIn(press.currentTarget)
   const follow = (move: MouseEvent) => {

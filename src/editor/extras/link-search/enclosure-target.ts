@@ -23,9 +23,19 @@ const NO_MATCH: EnclosureMatch = { index: -1, text: "" }
 /** The pair that is open at the caret, with what stands in it. */
 function findEnclosure(text: string, caret: number, { left, right }: Enclosure): EnclosureMatch {
   const index = text.slice(0, caret).lastIndexOf(left)
-  // The first closing pair counts. With one before the caret, the caret stands between two pairs and in neither.
-  const closing = index < 0 ? -1 : text.indexOf(right, index + left.length)
-  return closing < caret ? NO_MATCH : { index, text: text.slice(index, closing + right.length) }
+  if (index < 0) return NO_MATCH
+  let open = 0
+  let openAtCaret = -1
+  for (let at = index + left.length; at < text.length; at++) {
+    if (at === caret) openAtCaret = open
+    if (text[at] === left[0]) open++
+    if (text[at] !== right[0]) continue
+    // What is being written may hold a bracket that is still open, as in "((Trip (2024".
+    if (open <= openAtCaret && text.startsWith(right, at)) return { index, text: text.slice(index, at + right.length) }
+    // In "((a > b) && (c > d))" the two belong to different partners: that is code.
+    if (open-- === 0) return NO_MATCH
+  }
+  return NO_MATCH
 }
 
 /** The text between "[[" and "]]", or the like, around the caret of an editor. */

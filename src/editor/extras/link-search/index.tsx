@@ -41,12 +41,16 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
   private shownText = ""
   private isClosing = false
   /** The pair in which the list was closed. It stays so until the caret has left the pair. */
-  private escaped: { root: Element; index: number } | undefined
+  private escaped: Pair | undefined
+  /** The pair that was opened last by typing. */
+  private typed: Pair | undefined
+  /** Whether the list also opens when the caret comes into a pair that was there already. */
+  protected readonly opensForOld: boolean = true
 
   respondToEdit({ editor }: { editor: Editor }): void {
     if (isDeleting) this.takeClosingBack(editor)
     if (!this.concerns(editor)) return
-    if (!isDeleting) closePair(editor, this.Target.enclosure)
+    if (!isDeleting) this.typed = closePair(editor, this.Target.enclosure) ?? this.typed
     // At once, and not with the caret move that follows: the next key may be Enter.
     this.follow(Editor.fromNode(editor.root) ?? editor)
   }
@@ -87,7 +91,8 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
     const isShown = this.opened() && this.target.editor === editor && !this.isClosing
     const target = isShown ? this.target : new this.Target(editor)
     const { index, text } = target.getMatch()
-    if (index >= 0 && this.escaped?.root === editor.root && this.escaped.index === index) return
+    const isAt = (pair?: Pair) => pair?.root === editor.root && pair.index === index
+    if (index >= 0 && isAt(this.escaped)) return
     this.escaped = undefined
     if (index < 0 || window.getSelection()?.getRangeAt(0).collapsed === false) {
       this.shutDown()
@@ -95,7 +100,7 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
     }
     if (isShown) {
       if (text !== this.shownText) this.redraw?.()
-    } else if (editor.writable) {
+    } else if (editor.writable && (isAt(this.typed) || (this.opensForOld && !isCode(text)))) {
       this.isClosing = false
       this.openGently({ for: target })
     }
@@ -113,16 +118,31 @@ class MirrorSearchPopup extends SearchPopup {
   static override stateKey = "MIRROR_SEARCH_POPUP"
   readonly Target = MirrorSearchTarget
   readonly analyticsPrefix = "Mirrors"
+  // In "while ((c = get()))" Enter would take the code out.
+  protected override readonly opensForOld = false
 }
 
-/** Types the closing pair behind an opening one that the caret has just passed. */
-function closePair(editor: Editor, { left, right }: Enclosure) {
+/** An opening pair of brackets: the text that holds it, and its offset there. */
+interface Pair {
+  root: Element
+  index: number
+}
+
+/** "[[ -f a && -f b ]]", or something of several lines. */
+const isCode = (match: string) => /^.. .* ..$|\n/.test(match)
+
+/** Types the closing pair behind an opening one that was just typed, unless it is there, and answers where that is. */
+function closePair(editor: Editor, { left, right }: Enclosure): Pair | undefined {
   const text = plainTextIn(editor.root)
   const { start } = getCaretInContent(editor.root)
-  if (!text.endsWith(left, start) || text.includes(right, start)) return
-  editor.updateDebounced(content => content.insertAtCaret(right, { start, end: start }))
-  editor.setCaret(start)
-  noteTextAhead(editor.root, right)
+  if (!text.endsWith(left, start)) return undefined
+  // What later lines close is theirs.
+  if (!text.slice(start).split("\n", 1)[0]!.includes(right)) {
+    editor.updateDebounced(content => content.insertAtCaret(right, { start, end: start }))
+    editor.setCaret(start)
+    noteTextAhead(editor.root, right)
+  }
+  return { root: editor.root, index: start - left.length }
 }
 
 function InlineSearchView({ popup }: { popup: SearchPopup }) {

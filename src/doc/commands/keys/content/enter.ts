@@ -5,6 +5,7 @@ import {
   GUARD,
   getCaretInContent,
   getTextAhead,
+  isHalfTyped,
   setCaretInContent,
 } from "../../../../editor/caret"
 import { readToMove, saveContentDebounced, setContentText } from "../../../../editor/content"
@@ -36,15 +37,24 @@ export const pressEnter = inContent(key => {
   // Folded, or shown as a strip above a soft keyboard.
   closeTagAutocomplete()
   key.event.preventDefault()
-  // Brackets that the page has closed by itself belong to what was written in them.
-  const { start, end } = getCaretInContent(key.content)
-  const closing = start === end && getTextAhead(key.content)
-  if (closing) setCaretInContent(key.content, end + closing.length)
+  // Of the two kinds, "((" and "[[", one may stand in the other.
+  leaveBrackets(key.content)
+  leaveBrackets(key.content)
   if (key.isName) enterInName(key)
   else breakLine(key)
   touchLayout.scrollCursorIntoViewIfNeeded()
   touchLayout.maybeDismissKeyboard()
 })
+
+/** Brackets that the page has closed by itself belong to what was written in them. */
+function leaveBrackets(content: ContentElement) {
+  const { start, end } = getCaretInContent(content)
+  const closing = start === end && getTextAhead(content)
+  if (!closing) return
+  const isHalf = isHalfTyped(closing)
+  if (isHalf) content.editor?.updateDebounced(text => text.insertAtCaret("", { start, end: end + 1 }))
+  setCaretInContent(content, isHalf ? end : end + closing.length)
+}
 
 function breakLine({ content, reference }: ContentKey) {
   if (reference.isReadOnly()) return
