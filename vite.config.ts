@@ -130,7 +130,8 @@ export default defineConfig({
       build: {
         outDir: `${dist}/page`,
         emptyOutDir: true,
-        target: "esnext",
+        // The oldest browsers that index.html lets in, as the README says.
+        target: ["chrome110", "firefox115", "safari16.4"],
         sourcemap: true,
         // Nearly all of it is needed at the start, and each file more costs the main thread time.
         modulePreload: false,

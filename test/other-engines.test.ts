@@ -90,3 +90,57 @@ test("a long outline shows without idle callbacks, which Safari lacks", async ()
   expect(errors).toEqual([])
   await long.close()
 })
+
+test("browsers of early 2023 walk, find, paste and read addresses", async () => {
+  const old = await openOutline("a / cafe\u0301 x", { prepare: dropNewerFeatures })
+  const errors: string[] = []
+  old.page.on("pageerror", error => errors.push(error.message))
+  await old.set("a / cafe\u0301 |x")
+  await old.press("Home ArrowLeft ' see example.org '")
+  await old.page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData("text/html", "<b>now</b><i hidden>not</i>")
+    document.activeElement!.dispatchEvent(
+      new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+    )
+  })
+  await old.press("ArrowRight Control+f 'cafe'")
+  await old.page.getByText("1 matching").waitFor()
+  expect(errors).toEqual([])
+  expect(await old.served()).toBe('a see <a href="http://example.org">example.org</a> <b>now</b> / cafe\u0301 x')
+  await old.close()
+})
+
+/** What Chrome 110, Firefox 115 or Safari 16.4 lack, and no type check notices. */
+function dropNewerFeatures() {
+  const newer: [object, ...string[]][] = [
+    [URL, "canParse", "parse"],
+    [AbortSignal, "any"],
+    [Intl, "Segmenter"],
+    [Document.prototype, "caretRangeFromPoint"],
+  ]
+  for (const [owner, ...names] of newer) for (const name of names) Reflect.deleteProperty(owner, name)
+
+  const refuse = (code: string, newer: RegExp) => {
+    if (newer.test(code)) throw new SyntaxError(`Too new: ${code}`)
+  }
+  for (const { prototype } of [Document, DocumentFragment, Element]) {
+    for (const name of ["matches", "closest", "querySelector", "querySelectorAll"]) {
+      const find = Reflect.get(prototype, name)
+      const findAsBefore = function (this: Node, selector: string) {
+        refuse(selector, /:(dir|has)\(/)
+        return find.call(this, selector)
+      }
+      if (find) Reflect.set(prototype, name, findAsBefore)
+    }
+  }
+  const Expression = RegExp
+  const express = ([pattern, flags]: any[]) => {
+    refuse(flags, /v/)
+    return new Expression(pattern, flags)
+  }
+  globalThis.RegExp = new Proxy(Expression, {
+    construct: (_, given) => express(given),
+    apply: (_, __, given) => express(given),
+  })
+}

@@ -161,7 +161,7 @@ function frameLook(theme: Theme) {
     "> .imageMenu": { position: "absolute", top: 8, right: 8, zIndex: 1 },
     "> .uploadProgress": { position: "absolute", right: 8, bottom: 8, maxWidth: "calc(100% - 16px)" },
     "> .imageMenu, > .resizeHandle": { opacity: 0, "@media print": { display: "none" } },
-    "&:hover > :is(.imageMenu, .resizeHandle), > :focus-within, > :has(> [aria-expanded=true])": { opacity: 1 },
+    "&:hover > :is(.imageMenu, .resizeHandle), > :is(:focus-within, :has(> [aria-expanded=true]))": { opacity: 1 },
   } as const
 }
 

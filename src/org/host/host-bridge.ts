@@ -1,7 +1,7 @@
 import type { HostMessenger, HostShell } from "../../host/channels"
 import { pageGlobals } from "../platform/page-globals"
 import { updateStateAsync } from "../state/store"
-import { judgeLinkAddress } from "../util/link-address"
+import { judgeLinkAddress, parseAddress } from "../util/link-address"
 
 /** The desktop host's side of the bridge. Absent outside the desktop app. */
 export function hostMessenger(): HostMessenger | undefined {
@@ -10,8 +10,9 @@ export function hostMessenger(): HostMessenger | undefined {
 
 /** Opens an address with the system's program for it. The host judges the address and asks where it must. */
 export function openExternally(address: string): void {
-  if (judgeLinkAddress(address) === "refuse" || !URL.canParse(address, location.href)) return
-  const { origin, href } = new URL(address, location.href)
+  const parsed = parseAddress(address, location.href)
+  if (!parsed || judgeLinkAddress(address) === "refuse") return
+  const { origin, href } = parsed
   // This page's own address means nothing outside the window. The service answers the same paths.
   const isOwn = href.startsWith(`${origin}/`) && origin === location.origin && pageGlobals.PUBLIC_URL
   const outside = isOwn ? pageGlobals.PUBLIC_URL + href.slice(origin.length).replace(/^\/index\.html/, "/") : href

@@ -9,3 +9,9 @@ export function foldDiacritics(text: string): string {
     .replace(/[\u0300-\u036f]/g, "")
     .normalize("NFC")
 }
+
+/** The letters of a text, each with its accents. Firefox 115 can't tell what else belongs together, as parts of an emoji. */
+export const lettersOf = (text: string): string[] =>
+  "Segmenter" in Intl
+    ? Array.from(new Intl.Segmenter().segment(text), ({ segment }) => segment)
+    : (text.match(/\P{M}\p{M}*|\p{M}+/gu) ?? [])

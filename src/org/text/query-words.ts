@@ -18,7 +18,7 @@ export class QueryWords {
   /** Vowels and accents may be marks on a letter. */
   static readonly wordRegExp = new RegExp(`[${wordCharacters}][${wordCharacters}\\p{M}]*`, "giu")
   /** What the index worker files a text under: words, and each character at which one may begin. */
-  static readonly indexedRegExp = new RegExp(`[[${wordCharacters}]--[${UNSPACED}]]+|[${wordCharacters}]`, "giv")
+  static readonly indexedRegExp = new RegExp(`(?:(?![${UNSPACED}])[${wordCharacters}])+|[${wordCharacters}]`, "giu")
   /** One group: the start of the text, or the character before a word, if there must be one. Needs the flag "u". */
   static readonly startOfWordRegExpChunk = `(^|(?=[${UNSPACED}])|[^${wordCharacters}]|[${UNSPACED}])`
 

@@ -28,5 +28,13 @@ export const isScriptAddress = (address: string): boolean => /^(java|vb)script$/
  * The scheme in lower case; nothing for an address without one, which leads to a place of this site. Only the engine's
  * own parser knows what the engine skips: "java\tscript:" is a script to it.
  */
-export const schemeOf = (address: string): string | undefined =>
-  URL.canParse(address) ? new URL(address).protocol.slice(0, -1) : undefined
+export const schemeOf = (address: string): string | undefined => parseAddress(address)?.protocol.slice(0, -1)
+
+/** Nothing for what is no address. `URL.parse` would do the same, but browsers of 2023 don't have it. */
+export function parseAddress(address: string, base?: string): URL | undefined {
+  try {
+    return new URL(address, base)
+  } catch {
+    return undefined
+  }
+}

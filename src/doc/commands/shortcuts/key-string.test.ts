@@ -1,4 +1,5 @@
-import { expect, test } from "vitest"
+import { afterEach, expect, test } from "vitest"
+import { platformFlags } from "../../../org/platform/flags"
 import { entersText, shortcutFromEvent } from "./key-string"
 import { buildKeyBindings } from "./key-table"
 
@@ -47,3 +48,18 @@ test.each([
 ])("whether %s (%i) with '%s' enters text: %s", (key, code, modifiers, expected) => {
   expect(entersText(keyEvent(key, code, modifiers))).toBe(expected)
 })
+
+// As Firefox reports Option. Other browsers don't call it AltGr.
+test.each([
+  ["ł", 76, "alt AltGr", null, true],
+  ["Dead", 69, "alt AltGr", null, true],
+  ["ArrowRight", 39, "alt AltGr", "alt+right", false],
+  ["¡", 49, "alt meta AltGr", "alt+meta+1", false],
+])("on a Mac and an iPad, %s (%i) with '%s' is the shortcut %s, and text: %s", (key, code, modifiers, name, isText) => {
+  for (const system of ["macOS", "iOS"] as const) {
+    Object.assign(platformFlags, { macOS: false, iOS: false, [system]: true })
+    expect(press(key, code, modifiers)).toBe(name)
+    expect(entersText(keyEvent(key, code, modifiers))).toBe(isText)
+  }
+})
+afterEach(() => void Object.assign(platformFlags, { macOS: false, iOS: false }))

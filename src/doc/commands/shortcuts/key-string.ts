@@ -1,3 +1,4 @@
+import { platformFlags } from "../../../org/platform/flags"
 import { isForInputMethod } from "../../../org/platform/input-method"
 
 export interface KeyEvent {
@@ -41,11 +42,11 @@ const punctuationCodes: Record<number, string> = {
 
 /**
  * Names a key press: the modifiers as "alt+ctrl+meta+shift+", then the key. Nothing for a key that belongs to an input
- * method, nor for one that AltGr turns into a character.
+ * method, nor for one that AltGr or Option turns into a character.
  */
 export function shortcutFromEvent(event: KeyEvent & { nativeEvent?: KeyEvent }): string | null {
   const source = event.nativeEvent ?? event
-  if (isForInputMethod(source) || source.getModifierState?.("AltGraph")) return null
+  if (isForInputMethod(source) || isChosenCharacter(source)) return null
   const key = keyName(source)
   if (!key) return null
   const { altKey, ctrlKey, metaKey, shiftKey } = source
@@ -55,9 +56,19 @@ export function shortcutFromEvent(event: KeyEvent & { nativeEvent?: KeyEvent }):
 /** Whether the key writes a character, begins one, or pastes. */
 export function entersText(event: KeyEvent): boolean {
   if (/^(ctrl|meta)\+(shift\+)?v$/.test(shortcutFromEvent(event) ?? "")) return true
+  return !isCommand(event) && (event.key.length === 1 || /^(Dead|Process)$/.test(event.key))
+}
+
+/** Whether the modifiers that are held make the key a command. */
+export function isCommand(event: KeyEvent): boolean {
+  return (event.altKey || event.ctrlKey || event.metaKey) && !isChosenCharacter(event)
+}
+
+/** Whether AltGr chooses the character, or Option on a Mac or an iPad. Firefox on a Mac calls every Option AltGr. */
+function isChosenCharacter(event: KeyEvent): boolean {
   const { key, altKey, ctrlKey, metaKey } = event
-  const isCommand = (altKey || ctrlKey || metaKey) && !event.getModifierState?.("AltGraph")
-  return !isCommand && (key.length === 1 || /^(Dead|Process)$/.test(key))
+  if (!platformFlags.macOS && !platformFlags.iOS) return event.getModifierState?.("AltGraph") ?? false
+  return altKey && !ctrlKey && !metaKey && (key.length === 1 || key === "Dead")
 }
 
 /** Whether any key press has this name. The modifiers have one order, and only some keys have a name. */

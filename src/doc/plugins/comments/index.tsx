@@ -10,6 +10,7 @@ import { getAppState } from "../../../org/state/store"
 import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { asksForMyMentions, isInSharedSpace } from "../../collaboration"
+import { isCommand } from "../../commands/shortcuts"
 import { isFeatureOn } from "../../features/feature"
 import { getProjectReferenceFromElement, nameContent, rowToEdit } from "../../screen/rows"
 import { getActiveSearchQuery } from "../../search/tree/active-search"
@@ -90,7 +91,7 @@ function registerKeys() {
 }
 
 const replyByTyping: HookStep<"editor:key-down"> = ({ editor, event }, next) => {
-  const isLetter = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey
+  const isLetter = event.key.length === 1 && !isCommand(event)
   const item = isLetter ? editor.item : undefined
   if (!item || !isInComment(item) || !item.isReadOnly() || item.childrenAreInReadOnlyTree) return next()
   // Else the browser would type the letter once more, into the reply.

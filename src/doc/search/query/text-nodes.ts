@@ -1,4 +1,4 @@
-import { foldDiacritics } from "../../../org/text/fold-diacritics"
+import { foldDiacritics, lettersOf } from "../../../org/text/fold-diacritics"
 import { escapeRegExp, UNSPACED } from "../../../org/text/query-words"
 import type { Item } from "../../classes/item"
 import type { AttrString } from "../../text/attr-string"
@@ -6,8 +6,8 @@ import type { OffsetRange } from "../../text/content-text"
 import { type MatchResult, NO_MATCH, SearchQueryNode } from "./nodes"
 
 // Shared, since an expression with these classes takes a millisecond to compile, and a query may have thousands of words.
-const boundary = (letter: string) => new RegExp(`(?<!${letter})|(?!${letter})`, "vy")
-const WORD_BOUNDARY = boundary(String.raw`[[\p{L}\p{Nd}]--[${UNSPACED}]]`)
+const boundary = (letter: string) => new RegExp(`(?<!${letter})|(?!${letter})`, "uy")
+const WORD_BOUNDARY = boundary(String.raw`(?![${UNSPACED}])[\p{L}\p{Nd}]`)
 /** In every script: "#会議" isn't "#会議室". */
 const TAG_BOUNDARY = boundary(String.raw`[\p{L}\p{Nd}]`)
 
@@ -107,9 +107,10 @@ export class QuotedStringNode extends TextualMatchNode {
 /** Where ranges of the folded text lie in the text itself, in which accents may be characters of their own. */
 function unfoldRanges(ranges: OffsetRange[], text: string): OffsetRange[] {
   const letters: OffsetRange[] = []
-  for (const { segment, index } of new Intl.Segmenter().segment(text)) {
-    const letter = { start: index, end: index + segment.length }
-    for (let count = foldDiacritics(segment).length; count > 0; count--) letters.push(letter)
+  let end = 0
+  for (const letter of lettersOf(text)) {
+    const range = { start: end, end: (end += letter.length) }
+    for (let count = foldDiacritics(letter).length; count > 0; count--) letters.push(range)
   }
   return ranges.map(({ start, end }) => ({
     start: letters[start]?.start ?? text.length,

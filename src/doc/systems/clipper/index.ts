@@ -5,6 +5,7 @@ import { reportLog } from "../../../org/errors/report"
 import { ActionMessageBanner, MessageType, showMessageComponent } from "../../../org/messages"
 import { account } from "../../../org/ports/account"
 import { getAppState } from "../../../org/state/store"
+import { parseAddress } from "../../../org/util/link-address"
 import { getCurrentLocation } from "../../commands/location"
 import { ContentText } from "../../text/content-text"
 import { dropForbiddenCharacters, escapeMarkupAttribute, escapeMarkupText } from "../../text/markup/escape-text"
@@ -72,8 +73,9 @@ export async function getCurrentTabInfo(): Promise<{ title: string; link: string
   )
   const { url, pendingUrl, title = "" } = reply?.tabInfo ?? {}
   const address = url || pendingUrl || ""
-  if (!/^https?:/i.test(address) || !URL.canParse(address)) return undefined
-  const host = new URL(address).hostname.replace(/^www\./, "")
+  const parsed = /^https?:/i.test(address) && parseAddress(address)
+  if (!parsed) return undefined
+  const host = parsed.hostname.replace(/^www\./, "")
   const link = `<a href="${escapeMarkupAttribute(address)}">${asMarkup(`${title} - ${host}`)}</a>`
   return { title, link, content: reply?.selectedText ?? "" }
 }

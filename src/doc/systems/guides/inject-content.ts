@@ -3,6 +3,7 @@ import { blurFocusedContentOrInput, getCurrentlyFocusedContent, isComposing } fr
 import { isWriting } from "../../../org/platform/user-acts"
 import { GUIDE_ITEM_REFERENCES } from "../../../org/ports/guides"
 import { shell } from "../../../org/ports/shell"
+import { lettersOf } from "../../../org/text/fold-diacritics"
 import type { Item, NewItem } from "../../classes/item"
 import { findOnPage } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
@@ -147,9 +148,8 @@ function createEmpty(parent: Reference, index: number, { gid, collapsed, metadat
 /** Gives way to the user: a click into the text completes it, and a change of it or an undo ends the typing. */
 async function typeText(reference: Reference, field: "name" | "note", markup: string) {
   const text = parseContentText(markup)
-  const ends = [...new Intl.Segmenter().segment(text.getPlainText())].map(
-    ({ index, segment }) => index + segment.length,
-  )
+  let length = 0
+  const ends = lettersOf(text.getPlainText()).map(letter => (length += letter.length))
   let written = ""
   let step = getNewestUndoStep()
   for (const end of ends) {

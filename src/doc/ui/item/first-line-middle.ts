@@ -15,8 +15,9 @@ export function firstLineMiddle(font: FontMetrics): number {
 /** Where a capital and a small letter have their middle, from the top of their line. */
 function letterMiddles({ fontWeight, defaultFontSize, fontFamily, defaultLineHeight }: FontMetrics) {
   const context = document.createElement("canvas").getContext("2d")
-  // Some extensions refuse canvas, since it tells one computer from another.
-  if (!context) return { capital: defaultLineHeight / 2, small: defaultLineHeight / 2 }
+  // Some extensions refuse canvas, since it tells one computer from another. Firefox 115 can't measure lines.
+  if (!context || !("fontBoundingBoxAscent" in TextMetrics.prototype))
+    return { capital: defaultLineHeight / 2, small: defaultLineHeight / 2 }
   context.font = `${fontWeight} ${defaultFontSize} ${fontFamily}`
   const middle = (letter: string) => {
     const { fontBoundingBoxAscent, fontBoundingBoxDescent, actualBoundingBoxAscent } = context.measureText(letter)

@@ -86,7 +86,7 @@ function useHover(element: Element | null, showDelay: number, hideDelay: number)
       pointerenter: ({ pointerType }) => pointerType !== "touch" && turn(true, showDelay),
       pointerleave: () => turn(false, hideDelay),
       pointerdown: () => turn(false, 0),
-      focusin: () => element.matches(":focus-visible, :has(:focus-visible)") && turn(true, showDelay),
+      focusin: ({ target }) => (target as Element).matches(":focus-visible") && turn(true, showDelay),
       focusout: () => turn(false, 0),
       keydown: ({ key }) => key === "Escape" && turn(false, 0),
     })

@@ -45,10 +45,11 @@ export function cleanHtml(html: string): DocumentFragment {
     element.removeAttribute("id")
   }
   // Formulas are said to be hidden where only a page's own rules show them. Browsers don't copy the others.
-  for (const element of body.querySelectorAll<HTMLElement>(
-    ':is([hidden], [style*="none" i], [style*="hidden" i]):not(:has(> math))',
-  ))
-    if (element.hidden || element.style.display === "none" || element.style.visibility === "hidden") element.remove()
+  for (const element of body.querySelectorAll<HTMLElement>('[hidden], [style*="none" i], [style*="hidden" i]')) {
+    const { display, visibility } = element.style
+    const isHidden = element.hidden || display === "none" || visibility === "hidden"
+    if (isHidden && !element.querySelector(":scope > math")) element.remove()
+  }
   // Rich text of macOS says only in its style sheet that tabs count.
   for (const tab of body.querySelectorAll<HTMLElement>(".Apple-tab-span")) tab.style.whiteSpace = "pre"
   // With its raised and lowered digits, "1½" would become eleven halves.

@@ -77,8 +77,9 @@ export const pressDown = inContent(key => {
 })
 
 // In Hebrew or Arabic text the left arrow leads towards the end.
-export const pressLeft = inContent(key => (key.content.matches(":dir(rtl)") ? goForward : goBack)(key))
-export const pressRight = inContent(key => (key.content.matches(":dir(rtl)") ? goBack : goForward)(key))
+const readsLeftwards = ({ content }: ContentKey) => getComputedStyle(content).direction === "rtl"
+export const pressLeft = inContent(key => (readsLeftwards(key) ? goForward : goBack)(key))
+export const pressRight = inContent(key => (readsLeftwards(key) ? goBack : goForward)(key))
 
 function goBack(key: ContentKey) {
   const { content, row, isName } = key

@@ -108,7 +108,7 @@ export function dropForeignText(content: ContentElement, event: DragEvent): bool
   const text = event.dataTransfer?.getData("text/plain")
   if (dragStartedHere || !text || event.dataTransfer?.files.length) return false
   event.preventDefault()
-  const range = document.caretRangeFromPoint(event.clientX, event.clientY)
+  const range = document.caretRangeFromPoint?.(event.clientX, event.clientY)
   setCaretInContent(content, -1)
   if (range && content.contains(range.startContainer)) {
     const selection = window.getSelection()
