@@ -49,6 +49,19 @@ test("letters typed into a mirror outlive a page that goes away unasked", async 
   await expect.poll(() => outline.client.show()).toContain("textabc")
 })
 
+test("the last letters are sent when the page is put away, as for another app on a phone", async () => {
+  await outline.set("text|")
+  await outline.served()
+  await outline.page.evaluate(() => {
+    // No input event tells of them, so no ordinary save can take them.
+    document.activeElement!.textContent = "textabc"
+    Object.defineProperty(document, "hidden", { value: true, configurable: true })
+    document.dispatchEvent(new Event("visibilitychange"))
+    Reflect.deleteProperty(document, "hidden")
+  })
+  await expect.poll(() => outline.client.show()).toBe("textabc")
+})
+
 test("a second tab keeps nothing on this machine, and sends its last letters though nobody is asked", async () => {
   await outline.set("text")
   await outline.served()

@@ -214,6 +214,41 @@ test("after a log-out in a second tab the next log-in there has the storage, and
   await page.waitForSelector("text=secret")
 })
 
+test.each<[name: string, left: string[]]>([
+  ["all that the closed first one has stored", []],
+  ["what the closed first one has stored, but for words that were never sent", ["unsent"]],
+])("a log-out in a second tab clears %s", async (_name, left) => {
+  const device = await openOutline("a|")
+  onTestFinished(() => device.close())
+  const { page, context, client } = device
+  await device.press("Enter 'old'")
+  await device.served()
+  await device.hasStored("old")
+  const second = await openPage(context, client.address)
+  if (left.length) {
+    await page.route("**/push_and_poll", route => route.abort())
+    await device.press("Enter 'unsent'")
+    await device.hasStored("unsent")
+  }
+  await page.close()
+  await second.evaluate(() => localStorage.setItem("signed_url.old", "/"))
+  await logOut(second)
+  await isLoggedOut(second)
+  const stored = () =>
+    second.evaluate(async () => {
+      const database = await new Promise<IDBDatabase>(resolve => {
+        const request = indexedDB.open("plorin")
+        request.onsuccess = () => resolve(request.result)
+      })
+      const request = database.transaction("localStorage").objectStore("localStorage").getAll()
+      await new Promise(resolve => (request.onsuccess = resolve))
+      database.close()
+      return JSON.stringify([request.result, { ...localStorage }])
+    })
+  const words = async () => (await stored()).match(/\b(old|unsent)\b/g) ?? []
+  await expect.poll(words).toEqual(left)
+})
+
 test("a tab that stays at the log-in screen leaves the storage to whoever logs in in another one", async () => {
   const device = await openOutline("one")
   onTestFinished(() => device.close())

@@ -917,6 +917,38 @@ describe("a shared list", () => {
     expect(() => b.page.invitationToken(list, "bob@example.org")).toThrow()
   })
 
+  test.each<[name: string, share: (page: Page, list: string) => unknown, change: (page: Page, list: string) => void]>([
+    [
+      "invites somebody else",
+      (page, list) => page.shareWith(list, "bob@example.org", 2),
+      (page, list) => page.shareWith(list, "cat@example.org", 2),
+    ],
+    [
+      "takes back the invitation",
+      (page, list) => page.shareWith(list, "bob@example.org", 2),
+      (page, list) => page.stopSharingWith(list, "bob@example.org"),
+    ],
+    ["removes the link", (page, list) => page.shareByLink(list, 2), (page, list) => page.stopLink(list)],
+  ])(
+    "leaves the earlier steps to the device that undoes the sharing while another one %s",
+    async (_name, share, change) => {
+      await pair("a(b)")
+      const list = a.page.id("a")
+      act(a, "rename b x")
+      share(a.page, list)
+      await world.calm()
+      a.goOffline()
+      change(b.page, list)
+      await world.calm()
+      a.page.undo()
+      a.goOnline()
+      await expectSame("a(x)")
+      expect(a.page.isShared(list)).toBe(b.page.isShared(list))
+      a.page.undo()
+      await expectSame("a(b)")
+    },
+  )
+
   test("opens again for whoever had accepted an invitation that is undone and redone", async () => {
     await pair("a(b)")
     const list = a.page.id("a")

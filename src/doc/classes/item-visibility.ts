@@ -2,7 +2,7 @@ import { hooks } from "../../metal/registries"
 import { search } from "../../org/ports/search"
 import { getAppState, isAppStateInitialized } from "../../org/state/store"
 import { parentIsBoard } from "./boards"
-import { isCommentContainer } from "./comment-container"
+import { isEmptyCommentContainer } from "./comment-container"
 import type { Item } from "./item"
 
 declare module "../../metal/keys" {
@@ -27,8 +27,7 @@ export function isItemVisible(item: Item, ignoreSearch = false, showCompleted = 
 
   const destination = item.toDestination()
   if (destination.isBacklinkRoot) return hasVisibleChildren(destination) && !isBelowBacklinkRoot(item)
-  // The header of comments that are gone.
-  if (!destination.ch.length && isCommentContainer(destination)) return false
+  if (isEmptyCommentContainer(destination)) return false
 
   const completedShow = showCompleted || shouldShowCompletedProjects()
   if (!completedShow && item.isCompleted) return !!item.isAnimatingCompletion

@@ -6,6 +6,8 @@ declare module "../classes/item" {
   interface Metadata {
     /** On a shared item: user id or e-mail key → name. */
     participants?: Record<string, string>
+    /** On a copy: user id → name of those whom its text mentions. They may have no part in any list that stays. */
+    mentioned?: Record<string, string>
   }
 }
 

@@ -3,6 +3,7 @@ import { HTTPError } from "../../org/envoy/errors"
 import { Size } from "../../org/util/size"
 import type { Item } from "../classes/item"
 import { storedId } from "../model/project-ids"
+import { signedUrlPrefix } from "../storage/userstorage"
 import { pushNow } from "../sync/driver"
 import { isAnythingToSend } from "../sync/exchange/all-trees"
 import { S3FileMetadata } from "./file-metadata"
@@ -77,13 +78,12 @@ export async function sendEdits(): Promise<void> {
 
 // Addresses outlive the page. The storage may be blocked or full, and then they are only asked for more often.
 
-const PREFIX = "signed_url."
 const KEPT_ADDRESSES = 300
 let writes = 0
 
 function recall(path: string): string | null {
   try {
-    return localStorage.getItem(PREFIX + path)
+    return localStorage.getItem(signedUrlPrefix + path)
   } catch {
     return null
   }
@@ -92,13 +92,13 @@ function recall(path: string): string | null {
 function remember(path: string, address: string) {
   try {
     if (writes++ % 50 === 0) forgetOldest()
-    localStorage.setItem(PREFIX + path, address)
+    localStorage.setItem(signedUrlPrefix + path, address)
   } catch {}
 }
 
 function forgetOldest() {
   const entries = Object.keys(localStorage)
-    .filter(key => key.startsWith(PREFIX))
+    .filter(key => key.startsWith(signedUrlPrefix))
     .map(key => ({ key, until: Number(/until=(\d+)/.exec(localStorage.getItem(key) ?? "")?.[1] ?? 0) }))
   for (const { key } of entries.sort((a, b) => b.until - a.until).slice(KEPT_ADDRESSES)) localStorage.removeItem(key)
 }

@@ -46,6 +46,7 @@ afterEach(() => {
 })
 
 const asks = ["/get_user_data/", "/get_initialization_data"]
+const isLoggedIn = ["/get_user_data/"]
 const desktop = { packagedApp: true }
 const browser = { packagedApp: false }
 
@@ -55,7 +56,7 @@ test.each([
     name: "a browser without a session",
     shell: browser,
     at: "logged out",
-    steps: [...asks, "log-in screen", "reload", ...asks],
+    steps: [...asks, "log-in screen", ...isLoggedIn, "reload", ...asks],
   },
   { name: "a new desktop app", shell: desktop, at: "logged out", steps: [...asks, "log-in screen", ...asks] },
   { name: "a desktop app on another port", shell: desktop, at: "up", steps: asks },
@@ -81,7 +82,7 @@ test.each([
     shell: browser,
     offline: false,
     at: "logged out",
-    steps: [...asks, "log-in screen", "reload", ...asks],
+    steps: [...asks, "log-in screen", ...isLoggedIn, "reload", ...asks],
   },
 ] as const)("$name finds its data", async ({ shell, at, steps: expected, ...more }) => {
   const { offline, loggedIn, stored } = { offline: true, loggedIn: undefined, stored: false, ...more }
@@ -114,4 +115,21 @@ test.each([
   service = "down"
   await expect(init()).rejects.toThrow("Failed to fetch")
   expect(pageGlobals.FULL_OFFLINE_ENABLED).toBe(offline)
+})
+
+test.each([
+  { at: "logged out", tells: "a browser that keeps no cookies", times: 1 },
+  { at: "down", tells: "nothing without a network", times: 0 },
+] as const)("a log-in tells of $tells, then the page loads again", async ({ at, times }) => {
+  platformFlags.packagedApp = false
+  const reload = vi.fn()
+  const alert = vi.fn()
+  vi.stubGlobal("location", { origin: "", search: "", reload })
+  vi.stubGlobal("localStorage", fakeLocalStorage())
+  vi.stubGlobal("alert", alert)
+  service = "logged out"
+  shell.bind({ showSignupLoginScreen: async () => void (service = at) })
+  await init()
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
+  expect(alert).toHaveBeenCalledTimes(times)
 })

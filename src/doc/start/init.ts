@@ -9,9 +9,10 @@ import { phoneShell } from "../../org/ports/touch"
 import { isLocalStorageAvailable, localStorageAccessDenied } from "../../org/storage/browser-storage-probe"
 import { localStore } from "../../org/storage/local-store"
 import { initPersistentStores, otherDataStore } from "../../org/storage/persistent-stores"
+import { fetchUserData } from "../../org/user/fetch-user-data"
 import { PACKAGED_APP_LOGGED_IN_KEY } from "../commands/page/log-out"
 import type { InitializationData } from "../model/initialization-data"
-import { readUserstorage } from "../storage/userstorage"
+import { readUserstorage, removeSentUserstorage } from "../storage/userstorage"
 import { fetchInitializationData } from "../sync/fetch-initialization-data"
 import { readSnapshot } from "../sync/offline-snapshot"
 import { showCodesAfterReload } from "../systems/auth/new-recovery-codes"
@@ -23,6 +24,10 @@ const BLOCKED_STORAGE =
   "Plorin cannot load properly if you are blocking cookies.\n\n" +
   'Go to Settings, then Safari, and change "Block Cookies" to something other than "Always". ' +
   "Plorin should then work when you run it again."
+
+const BLOCKED_COOKIES =
+  "Plorin can't keep you logged in, since your browser blocks its cookies.\n\n" +
+  "Allow cookies for this page in the browser's settings, then log in."
 
 /** Opens the page's storage, finds the user's data, and makes the running outline out of it. */
 export async function init(given?: InitializationData): Promise<void> {
@@ -101,6 +106,7 @@ async function logInFirst() {
   try {
     hideLoadingScreen()
     const { packagedApp } = platformFlags
+    if (!packagedApp && pageGlobals.FULL_OFFLINE_ENABLED) await clearAfterLogOut()
     // Whoever logs in in another tab meanwhile keeps edits there. A packaged app has only this page, and its session there.
     if (!packagedApp) await localStore.giveBack()
     await shell.showSignupLoginScreen()
@@ -108,12 +114,21 @@ async function logInFirst() {
       await receiveInitializationData(await fetchInitializationData())
       return
     }
+    // Without a network nobody can tell: the next start finds out.
+    if ((await fetchUserData().catch(reportLog)) === null) alert(BLOCKED_COOKIES)
     // The next start tells who has the storage by then, and the service whether this account may see a link's list.
     showCodesAfterReload()
     location.reload()
   } catch (error) {
     await handleInitException(error)
   }
+}
+
+/** The tab that logged out may have had no access to what a closed one had stored. */
+async function clearAfterLogOut() {
+  // An outline that is there, but couldn't be read now, will need all of it.
+  const isOutlineGone = await readSnapshot().then(snapshot => !snapshot, reportLog)
+  if (isOutlineGone) removeSentUserstorage()
 }
 
 function isLoggedOut(error: unknown): boolean {

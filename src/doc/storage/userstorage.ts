@@ -14,6 +14,9 @@ export const unsentQueueKey = /^userstorage\.(tree\..+\.operation_queue\.(?:in-f
 /** The keys of the files that are on their way to the service. */
 export const uploadPrefix = "upload."
 
+/** In the browser's own storage, the keys of addresses that open files without a log-in. */
+export const signedUrlPrefix = "signed_url."
+
 export function readUserstorage(name: string): string | null {
   return localStore.read(prefix + name)
 }
@@ -50,7 +53,20 @@ export function stripUserstoragePrefix(key: string): string {
 
 /** Removes all that is stored for the user; `done` runs once it is off the disk. */
 export function removeUserstorageKeys(done?: () => void): void {
+  try {
+    for (const key of Object.keys(localStorage)) if (key.startsWith(signedUrlPrefix)) localStorage.removeItem(key)
+  } catch {
+    // Without access to the storage, nothing was kept there either.
+  }
   localStore.bulkRemove(localStore.keys().filter(isUserstorageKey), done)
+}
+
+/** Removes what the service has, too. Edits and files that never reached it wait for their user's next log-in. */
+export function removeSentUserstorage(): void {
+  const keys = localStore.keys()
+  const isAnyUnsent = keys.filter(isUserstorageKey).some(isUnsent)
+  const isSent = (key: string) => key.includes(".server-run.") || (!isAnyUnsent && isUserstorageKey(key))
+  localStore.bulkRemove(keys.filter(isSent))
 }
 
 let isEnabled = false
@@ -111,11 +127,13 @@ export function keepUnsentForReturn(): void {
 /** Keeps a user's storage while somebody else is logged in, if it holds edits or files that never reached the service. */
 function keepForReturn(user: string): void {
   const keys = localStore.keys().filter(isUserstorageKey)
-  const isUnsent = (key: string) =>
-    stripUserstoragePrefix(key).startsWith(uploadPrefix) || (unsentQueueKey.test(key) && localStore.read(key) !== "0")
   if (!keys.some(isUnsent)) return
   for (const key of keys) localStore.write(prefixFor(user) + key, localStore.read(key)!)
 }
+
+/** Whether the key tells of edits or of a file that never reached the service. */
+const isUnsent = (key: string) =>
+  stripUserstoragePrefix(key).startsWith(uploadPrefix) || (unsentQueueKey.test(key) && localStore.read(key) !== "0")
 
 /** Keeps a value for a user who logs in next. */
 export function keepForUser({ id, dateJoined }: { id: UserId; dateJoined?: string }, name: string, text: string): void {

@@ -264,8 +264,11 @@ test("words that lose their place go to the trash at once, and the user hears of
   const closed = { share_id: "S", error: "shared_project_does_not_exist" }
   answers = [{ results: [result, closed] }, "lost", { results: [result] }]
   list.applyLocalEdit(list.getItemById("c")!, "mine", null, [], [])
+  list.serverRunOperationTransactionQueue.append({ id: 1, client_timestamp: 1, ops: [] })
   await pass(550)
   expect(sent).toHaveLength(2)
+  // Nobody keeps what he may no longer see.
+  expect(list.serverRunOperationTransactionQueue.getLength()).toBe(0)
   const { operations } = JSON.parse(sent[1]!.get("push_poll_data")!)[0]
   expect(operations.map(({ type }: { type: string }) => type)).toEqual(["bulk_create", "delete"])
   expect(JSON.parse(operations[0].data.project_trees)).toMatchObject([{ nm: "mine" }])

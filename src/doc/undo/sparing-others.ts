@@ -69,13 +69,14 @@ function withoutOthersMetadata(item: Item, { metadataPatches, metadataInversePat
   if (!metadataPatches?.length) return {}
   const valueAt = (path: MetadataPatch["path"]) =>
     path.reduce<unknown>((record, key) => Object(record)[key], item.identity.ownMetadata)
-  // The step may have written to a place twice: the last value counts.
-  const written = new Map(metadataInversePatches?.map(patch => [`${patch.path}`, patch]))
-  const theirs = [...written].flatMap(([place, { path, value }]) => (holds(valueAt(path), value) ? [] : place))
-  const isLeft = ({ path }: MetadataPatch) => !theirs.includes(`${path}`)
+  const isStillMine = ({ path }: MetadataPatch) => {
+    // The step may have written to a place twice: the last value counts.
+    const written = metadataInversePatches?.findLast(patch => `${patch.path}` === `${path}`)
+    return !written || holds(valueAt(path), written.value)
+  }
   return {
-    metadataPatches: metadataPatches.filter(isLeft),
-    metadataInversePatches: metadataInversePatches?.filter(isLeft),
+    metadataPatches: metadataPatches.filter(isStillMine),
+    metadataInversePatches: metadataInversePatches?.filter(isStillMine),
   }
 }
 

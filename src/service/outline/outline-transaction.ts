@@ -92,8 +92,12 @@ export class OutlineTransaction {
         delete operation.data.unseen
       }
       if (operation.type === "delete" || operation.type === "undelete") delete operation.data.joined
-      // Others have deleted the item meanwhile, or filled it: its page finds the same, and keeps its steps of undo.
-      const isFoundThere = type === "delete" && (data.unused || !this.outline.isLive(data.projectid))
+      // Others have deleted the item meanwhile, or filled it, or changed who may read it: its page finds the same, and keeps
+      // its steps of undo.
+      const isFoundThere =
+        type === "delete"
+          ? data.unused || !this.outline.isLive(data.projectid)
+          : type === "unshare" || type === "remove_shared_url" || type === "remove_shared_email"
       this.refused ||= !isAllowed || !isFoundThere
     }
     this.hasRun ||= hasRun

@@ -1,6 +1,6 @@
 import { hooks, ioc } from "../../../metal/registries"
 import { isBoard } from "../../classes/boards"
-import { isCommentContainer } from "../../classes/comment-container"
+import { isEmptyCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { wouldShowToOthers } from "../../classes/readers"
 import { isForgedButton } from "../../classes/templates"
@@ -50,7 +50,7 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
   const target = getProjectReferenceFromDomProject(targetRow).getItem()
   if (!merged || !target) return false
   const canMerge =
-    merged.children.every(child => isCommentContainer(child) && !child.ch.length) &&
+    merged.children.every(isEmptyCommentContainer) &&
     (!merged.noteInPlainText || hasOnlySearchedDay(merged)) &&
     !merged.sharedInfo &&
     !merged.isCompleted &&

@@ -85,6 +85,23 @@ describe("in one's own outline", () => {
     expect(await rows(me.page)).toBe("a  {b / Comments{me: two|}}")
   })
 
+  test("a note on the header leaves it where it is, and outlives the comments", async () => {
+    await me.set("a|")
+    await comment()
+    await me.press("'one'")
+    await me.page.evaluate(() => {
+      const { item } = (document.activeElement as any).editor
+      ;(globalThis as any).ioc("item").edit(item.parent, { note: "rules" })
+    })
+    await name(me.page, "a").click()
+    await comment()
+    await me.press("'two'")
+    expect(await rows(me.page)).toBe("a  {Comments{me: two| / me: one}}")
+    await me.press("Control+Shift+Backspace ArrowDown Control+Shift+Backspace")
+    await poll(() => rows(me.page)).toMatch(/^a {2}\|?\{Comments\|?\}$/)
+    expect(await me.page.locator(".comment-container .notes").textContent()).toContain("rules")
+  })
+
   test("a comment far down is scrolled to, with room below it", async () => {
     await me.set(`a|{${Array.from({ length: 600 }, (_, place) => `n${place}`).join(" / ")}}`)
     await name(me.page, "n0").first().hover()

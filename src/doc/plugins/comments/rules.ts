@@ -4,7 +4,7 @@ import { hooks, reactor } from "../../../metal/registries"
 import { ServiceContainer } from "../../../metal/service-container"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { generateGuid } from "../../../org/util/guid"
-import { isCommentContainer } from "../../classes/comment-container"
+import { isCommentContainer, isEmptyCommentContainer } from "../../classes/comment-container"
 import { registerCoreDecorator } from "../../classes/core-decorators"
 import type { Item, ItemDecorator, NewItem } from "../../classes/item"
 import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
@@ -204,7 +204,7 @@ class CommentDecorator implements ItemDecorator {
   applyLocalDelete(): void {
     const parent = this.item.pa
     this.item.applyLocalDelete()
-    if (!parent || !isCommentContainer(parent) || parent.ch.length || parent.isRoot) return
+    if (!parent || !isEmptyCommentContainer(parent) || parent.isRoot) return
     // Others may have commented there, of which this page hasn't heard yet. Empty, it doesn't show.
     if (!isInSharedSpace(parent)) parent.applyLocalDelete()
   }

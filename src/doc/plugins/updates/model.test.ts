@@ -269,6 +269,18 @@ test("a follower knows the names of people who are only in a list inside the one
   expect(getUserNames().get("8")).toBe("Eve")
 })
 
+test("a copy names whom its text mentions, for when the list is gone, and nobody else", async () => {
+  await follow("list(a)", { rootProject: { id: "list", metadata: { participants: { 10: "Fay", 11: "Gus" } } } })
+  remote(item("a"), "edit", { name: `ask ${mention(10, OWNER, 5)}` })
+  const [copy] = act(() => item("own").duplicateUnder([item("list")], 0))
+  expect(copy!.metadata.toJSON()).toEqual({})
+  expect(copy!.children[0]!.metadata.mentioned).toEqual({ 10: "Fay" })
+
+  const renamed = [{ id: "list", shared: {}, metadata: { participants: { 10: "Fay Ray" } } }]
+  treeOf([{ id: "copy", metadata: { mentioned: { 10: "Fay", 12: "Hal" } } }, ...renamed])
+  expect([getUserNames().get("10"), getUserNames().get("12")]).toEqual(["Fay Ray", "Hal"])
+})
+
 test("mentions are written escaped, and read with the last time of each pair", () => {
   treeOf([])
   expect(mentionMarkup({ id: '1"><b>', by: 2, ts: 3 })).toContain('id="1&quot;&gt;&lt;b&gt;"')

@@ -4,7 +4,7 @@ import { isAppStateInitialized } from "../../../org/state/store"
 import { getUserDisplayName, getUserEmail, getUserIdText, isLoggedIn } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { isSharedList } from "../../classes/readers"
-import { hashedEmailKey, type Names, plainEmailKey, storedParent } from "../../collaboration"
+import { hashedEmailKey, mentionParser, type Names, plainEmailKey, storedParent } from "../../collaboration"
 import { getProjectTrees } from "../../lookups/open-trees"
 import { isInOperationBatch } from "../../undo/batches"
 import { changeOutline } from "../../undo/change-outline"
@@ -41,7 +41,10 @@ export function registerParticipants(): void {
     reactor: {
       App: { init: joinAddedLists },
       ItemOperation: { batchApplied: () => (areNamesStale = true) },
-      ProjectItem: { metadataChanged: ({ item }) => noteNames(item) },
+      ProjectItem: {
+        metadataChanged: ({ item }) => noteNames(item),
+        duplicate: ({ duplicate }) => keepMentionedNames(duplicate),
+      },
     },
   })
 }
@@ -80,16 +83,16 @@ function allHolders(): Item[] {
   ])
 }
 
-function entriesOf({ metadata: { participants } }: Pick<Item, "metadata">): [string, string][] {
-  if (typeof participants !== "object" || participants === null) return []
-  return Object.entries(participants).filter(([, name]) => typeof name === "string")
+function entriesOf(people: unknown): [string, string][] {
+  if (typeof people !== "object" || people === null) return []
+  return Object.entries(people).filter(([, name]) => typeof name === "string")
 }
 
 function participantsOf(item: Item): Names {
   // A record, since it lists numeric keys first and rising.
   const found: Record<string, string> = Object.create(null)
   for (let each: Item | undefined = item.toDestination(); each; each = storedParent(each)) {
-    if (isSharedList(each)) for (const [key, name] of entriesOf(each)) found[key] = name
+    if (isSharedList(each)) for (const [key, name] of entriesOf(each.metadata.participants)) found[key] = name
   }
   return new Map(Object.entries(found))
 }
@@ -101,14 +104,28 @@ let areNamesStale = true
 /** A list inside one that the user follows comes without share settings, so it is no holder, but names its people. */
 export function noteNames({ identity }: Item): void {
   const { ownMetadata: metadata } = identity
-  if (metadata.participants) for (const [key, name] of entriesOf({ metadata })) names.set(key, name)
+  if (metadata.participants) for (const [key, name] of entriesOf(metadata.participants)) names.set(key, name)
+  // A copy has the names of its time.
+  if (metadata.mentioned) {
+    for (const [key, name] of entriesOf(metadata.mentioned)) if (!names.has(key)) names.set(key, name)
+  }
+}
+
+function keepMentionedNames(copy: Item) {
+  const known = mentionParser.fromItem(copy).flatMap(({ id }) => {
+    const name = userNames().get(id)
+    return name ? [[id, name]] : []
+  })
+  if (known.length) copy.metadata.mentioned = Object.fromEntries(known)
+  else delete copy.metadata.mentioned
 }
 
 function userNames(): Names {
   if (!areNamesStale || !isAppStateInitialized()) return names
   areNamesStale = false
   if (isLoggedIn()) names.set(getUserIdText(), getUserDisplayName())
-  for (const holder of allHolders()) for (const [key, name] of entriesOf(holder)) names.set(key, name)
+  for (const holder of allHolders())
+    for (const [key, name] of entriesOf(holder.metadata.participants)) names.set(key, name)
   return names
 }
 

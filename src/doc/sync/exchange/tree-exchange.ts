@@ -110,6 +110,8 @@ function refused(tree: ProjectTree, error: string, isPush: boolean, isRedo: bool
     const written = [...dropped, ...tree.getPendingOperationList()]
     // Should the list be opened again one day, these would overwrite what others have written there since.
     tree.pendingOperationQueue.clear()
+    // Nor may this device keep what the user can no longer see.
+    tree.serverRunOperationTransactionQueue.clear()
     return { outcome: "closed", dropped, lostWords: lostWords(written, () => true) }
   }
   if (!isPush) return { outcome: "invalid" }
