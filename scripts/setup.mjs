@@ -137,7 +137,9 @@ export function chromium() {
     throw new Refusal("The tests need Chromium or Chrome: install it, or name it in CHROMIUM_PATH.")
   }
   run("apt-get", "update", "-qq")
-  run("apt-get", "install", "-y", "-qq", "--no-install-recommends", "chromium", "chromium-headless-shell")
+  // The last two are Safari's engine and a display for it: one test opens the page there, too, where they are installed.
+  const packages = ["chromium", "chromium-headless-shell", "webkit2gtk-driver", "xvfb"]
+  run("apt-get", "install", "-y", "-qq", "--no-install-recommends", ...packages)
 }
 
 /**

@@ -82,8 +82,8 @@ export class Attachment {
     })
   }
 
-  async open(): Promise<void> {
-    Platform.files.openUrl(`${await new SignedUrl(this.source).fresh()}&inline=1`)
+  open(): Promise<void> {
+    return Platform.files.openUrl(new SignedUrl(this.source).fresh().then(address => `${address}&inline=1`))
   }
 
   async download(): Promise<void> {

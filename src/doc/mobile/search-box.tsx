@@ -79,7 +79,7 @@ export function MobileSearchBox({ searchInputRef }: { searchInputRef: InputRef }
     padding: "0 7px 0 14px",
     borderBottom: theme.headerBorder,
     "> input": { all: "unset", flex: 1, minWidth: 0, height: "100%", paddingLeft: 14, fontSize: 17 },
-    "> .searchBoxInput": { color: theme.defaultFontColor, userSelect: "text", WebkitUserSelect: "text" },
+    "> .searchBoxInput": { color: theme.defaultFontColor, userSelect: "text" },
     "> button": { ...bareButton, flex: "none", width: 38, height: "100%" },
   })
   return (

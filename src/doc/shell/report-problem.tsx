@@ -99,7 +99,8 @@ function WhatFollows() {
   if (!outbox) return "We’ll be in touch as soon as possible."
   return (
     <span style={{ overflowWrap: "anywhere" }}>
-      This Plorin has no mail server: your report is a file in <span style={{ userSelect: "all" }}>{outbox}</span>
+      This Plorin has no mail server: your report is a file in{" "}
+      <span className={cssClass({ userSelect: "all" })}>{outbox}</span>
     </span>
   )
 }

@@ -2,11 +2,18 @@ import type { FilesPort } from "../platform/ports"
 
 /** Opens and saves files as a web browser does: by links that nobody sees. */
 export class BrowserFiles implements FilesPort {
-  openUrl(address: string): void {
-    clickLink(address, link => {
-      link.target = "_blank"
-      link.rel = "noopener"
-    })
+  async openUrl(coming: Promise<string>): Promise<void> {
+    // At once: Safari opens no window later than the press. The desktop app's window opens only where it has an address.
+    const opened = window.open("", "_blank")
+    if (opened) opened.opener = null
+    try {
+      const address = await coming
+      if (opened) opened.location.replace(address)
+      else clickLink(address, link => Object.assign(link, { target: "_blank", rel: "noopener" }))
+    } catch (error) {
+      opened?.close()
+      throw error
+    }
   }
 
   downloadUrl(address: string, name: string): void {

@@ -42,6 +42,20 @@ test.each([
   expect([openExternal.mock.lastCall?.[0], isKept]).toEqual([opened, kept])
 })
 
+test("the window for an address that is still to come opens at once, knows nothing of ours, and closes if none comes", async () => {
+  const opened = { opener: window, location: { replace: vi.fn() }, close: vi.fn() }
+  const open = vi.spyOn(window, "open").mockReturnValue(opened as unknown as Window)
+  const showing = new BrowserFiles().openUrl(Promise.resolve("/store/file/a"))
+  expect([open.mock.calls.length, opened.opener]).toEqual([1, null])
+  await showing
+  expect(opened.location.replace).toHaveBeenCalledExactlyOnceWith("/store/file/a")
+  expect(opened.close).not.toHaveBeenCalled()
+
+  await expect(new BrowserFiles().openUrl(Promise.reject(new Error("offline")))).rejects.toThrow("offline")
+  expect(opened.close).toHaveBeenCalledOnce()
+  open.mockRestore()
+})
+
 test("a text is saved by the host, and by a link in a browser", () => {
   new DesktopFiles().saveText("a b", "list.txt")
   expect(send).toHaveBeenCalledWith("download-string-as-file", "a b", "list.txt")

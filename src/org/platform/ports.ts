@@ -4,7 +4,8 @@ export interface BrowserPort {
 }
 
 export interface FilesPort {
-  openUrl(address: string): void
+  /** To be called in the press that asks for it, though the address may come later. */
+  openUrl(coming: Promise<string>): Promise<void>
   downloadUrl(address: string, name: string): void
   saveText(text: string, name: string): void
   download(address: string, name: string, options?: Record<string, unknown>): void

@@ -128,6 +128,7 @@ export class LocalStorageAdapter {
 
   private async write(): Promise<void> {
     clearTimeout(this.retry)
+    let hasFailed = false
     while (this.unsaved.size) {
       const changes = this.unsaved
       this.inWriting = changes
@@ -137,6 +138,11 @@ export class LocalStorageAdapter {
       } catch (error) {
         // Later changes may build on these, so the next attempt writes them all.
         this.unsaved = new Map([...changes, ...this.unsaved])
+        // Safari breaks off what a page was writing when it was left, and says so once the page is back.
+        if (!hasFailed) {
+          hasFailed = true
+          continue
+        }
         this.retry = setTimeout(() => this.save(), retryDelayMs)
         this.onFailedWrite(error)
         break

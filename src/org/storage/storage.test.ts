@@ -133,9 +133,9 @@ describe("the synchronous store over it", () => {
     expect(await store.keys()).toEqual(["a", "b", "c"])
   })
 
-  test("tells of a failed write, and the next one brings it along", async () => {
+  test("tells of a write that fails twice, and the next one brings it along", async () => {
     const { store, adapter, transactions, problems } = await open()
-    transactions.mockRejectedValueOnce(new Error("full"))
+    transactions.mockRejectedValueOnce(new Error("broken off")).mockRejectedValueOnce(new Error("full"))
     adapter.setItem("a", "1")
     adapter.setItem("b", "1")
     await adapter.settled()
@@ -147,19 +147,19 @@ describe("the synchronous store over it", () => {
     expect([await store.getItem("a"), await store.getItem("b")]).toEqual(["1", "2"])
   })
 
-  test("what came while a write failed isn't put back by its repetition", async () => {
-    const { store, adapter, transactions } = await open()
+  test("a write that is broken off is made again at once, without what has changed meanwhile", async () => {
+    const { store, adapter, transactions, problems } = await open()
     transactions.mockImplementationOnce(async () => {
       adapter.setItem("a", "new")
       adapter.removeItem("b")
-      throw new Error("full")
+      throw new Error("broken off")
     })
     adapter.setItem("a", "old")
     adapter.setItem("b", "old")
     adapter.setItem("c", "old")
     await adapter.settled()
-    await adapter.settled()
     expect([await store.getItem("a"), await store.getItem("b"), await store.getItem("c")]).toEqual(["new", null, "old"])
+    expect(problems).toEqual([])
   })
 
   test("tells when removed keys are off the disk", async () => {

@@ -11,7 +11,6 @@ const hidden: StyleRecord = {
   opacity: 0,
   whiteSpace: "pre-wrap",
   userSelect: "text",
-  WebkitUserSelect: "text",
   backgroundColor: COLOR_GRAY_8,
 }
 

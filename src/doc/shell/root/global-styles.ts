@@ -36,7 +36,6 @@ export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
     fontSize: font.defaultFontSize,
     fontWeight: font.fontWeight,
     userSelect: "none",
-    WebkitUserSelect: "none",
     "@media print": { background: DEFAULT_THEME.background, color: DEFAULT_THEME.defaultFontColor },
   })
   // Not for "*::before" as well: the browser would work out a look for two more parts of every element it draws.

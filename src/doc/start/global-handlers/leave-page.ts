@@ -25,13 +25,13 @@ export function installLeavePageHandlers(): void {
       saveEditingContent()
       pushBeforeEnd()
     })
-    // A phone may end a page that is put away without another word.
-    document.addEventListener("visibilitychange", () => {
-      if (!document.hidden) return
-      saveEditingContent()
-      void pushNow()
-    })
   }
+  // A phone stops a page soon after it was put away, and may end it without another word.
+  document.addEventListener("visibilitychange", () => {
+    if (!document.hidden) return
+    saveEditingContent()
+    void pushNow()
+  })
   // A refusal there would keep the window from closing, without a question that the user could answer.
   if (platformFlags.packagedApp || pageGlobals.DEMO_MODE) return
   followLogOut()

@@ -87,7 +87,7 @@ const nameCopyClass = () =>
   cssClass({
     "--name-left-overhang": "0px",
     boxSizing: "border-box",
-    "&, & *": { userSelect: "none", WebkitUserSelect: "none" },
+    "&, & *": { userSelect: "none" },
     "&::before": {
       content: "''",
       position: "absolute",

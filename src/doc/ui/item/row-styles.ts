@@ -119,7 +119,8 @@ function makeClasses(theme: Theme, font: FontMetrics) {
       ...(mobileLayout ? { lineHeight: 1.3 } : { lineHeight: "17px", maxHeight: 30 }),
     },
     "> .content.active, > .content.showAsEditing, > .content.copyOrPasteInProgress, &.expandedNote > .content": full,
-    "&.heldOpen > .content": full,
+    // Safari puts no caret into an empty box that clamps its lines.
+    "&.heldOpen > .content, > .content:empty": full,
     ".page.searching &.fullMatch > .content": full,
     "@media print": { "> .content": full },
   } as const

@@ -85,6 +85,8 @@ test("a question with its own buttons stays open while one of them is pressed", 
   await userEvent.click(container.querySelector(".menu")!)
   await expect.poll(isOpen).toBe(true)
   await userEvent.click(document.querySelector("#yes")!)
+  // Safari gives a pressed button no focus. The press must leave it where it is.
+  expect(document.activeElement).toBe(container.querySelector(".menu"))
   await userEvent.click(document.querySelector(".flyout p")!)
   await pause(100)
   expect(isOpen()).toBe(true)

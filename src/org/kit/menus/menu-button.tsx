@@ -119,9 +119,10 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
 
   const press = (event: MouseEvent) => {
     if (isInBox(event.target)) {
-      // A press on bare ground in the menu must not take the focus from the button, which would close the menu.
-      const isControl = (event.target as Element).closest("input, textarea, select, button, [contenteditable]")
-      if (!isControl) event.preventDefault()
+      // A press in the menu must not take the focus from the button, which would close the menu. In Safari even one on a
+      // button does: there buttons don't get the focus.
+      const isField = (event.target as Element).closest("input, textarea, select, [contenteditable]")
+      if (!isField) event.preventDefault()
       return
     }
     // A menu that the pointer has opened on its way to this press counts as closed: the press is to open it.

@@ -15,6 +15,11 @@ const cases: { name: string; record: StyleRecord; rules: string[] }[] = [
     rules: [".a{-webkit-tap-highlight-color:red;-webkit-text-size-adjust:100%;--sat:2}"],
   },
   {
+    name: "what Safari knows by its own name gets that, too",
+    record: { top: 1, userSelect: "text" },
+    rules: [".a{top:1px;-webkit-user-select:text;user-select:text}"],
+  },
+  {
     name: "missing values have no effect",
     record: { color: null, width: undefined, height: false, top: 1 },
     rules: [".a{top:1px}"],

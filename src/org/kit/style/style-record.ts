@@ -31,7 +31,9 @@ export function declarationsOf(record: Style): string[] {
   for (const [key, value] of Object.entries(record as StyleRecord)) {
     if (value === null || value === undefined || value === false || value === "" || typeof value === "object") continue
     const name = propertyName(key)
-    declarations.push(`${name}:${typeof value === "number" ? number(name, value) : value}`)
+    const declaration = `${name}:${typeof value === "number" ? number(name, value) : value}`
+    if (prefixedInSafari.has(name)) declarations.push(`-webkit-${declaration}`)
+    declarations.push(declaration)
   }
   return declarations
 }
@@ -83,6 +85,9 @@ function propertyName(key: string): string {
 function number(name: string, value: number): string {
   return value === 0 || name.startsWith("--") || plainNumbers.has(name) ? String(value) : `${value}px`
 }
+
+/** Some versions of Safari know these by that name alone. */
+const prefixedInSafari = new Set(["backdrop-filter", "text-size-adjust", "user-select"])
 
 const plainNumbers = new Set([
   "animation-iteration-count",

@@ -28,9 +28,8 @@ function baseRules(theme: Theme): StyleRecord {
     outline: "none",
     cursor: "text",
     userSelect: "text",
-    WebkitUserSelect: "text",
     // A long press picks the item up, and must not select a word as well.
-    ...(platformFlags.android && { "&:not([contenteditable])": { userSelect: "none", WebkitUserSelect: "none" } }),
+    ...(platformFlags.android && { "&:not([contenteditable])": { userSelect: "none" } }),
     b: { fontWeight: "bold" },
     i: { fontStyle: "italic" },
     u: { textDecoration: "underline" },
