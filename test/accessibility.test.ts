@@ -240,6 +240,8 @@ test("the focused text says what its row shows", async () => {
   expect(await described()).toBe("level 1")
   await caretAfter("#tag link")
   expect(await described()).toBe("level 1, with a note")
+  await caretAfter("task")
+  expect(await described()).toBe("level 1, to-do")
   await caretAfter("hello")
   expect(await described()).toBe("comment by Ann, level 3")
   await caretAfter("talk")
@@ -247,6 +249,28 @@ test("the focused text says what its row shows", async () => {
   await expect.poll(() => page.locator(".page .project.root .content").first().innerText()).toContain("talk")
   await page.locator(".page .project.root > .name > .content").click()
   expect(await described()).toBe("level 1")
+  await outline.press("Alt+ArrowLeft")
+})
+
+test("a row that moves under the caret tells where it is", async () => {
+  const said = () => page.locator("body > [role=status]").textContent()
+  await outline.press("Alt+Shift+ArrowDown")
+  await expect.poll(said).toBe("below task, level 1")
+  await outline.press("Alt+Shift+ArrowUp")
+  await expect.poll(said).toBe("below Home, level 1")
+})
+
+test("a zoom never leaves the focus on nothing, which would end a screen reader's typing", async () => {
+  const holders = page.evaluate(async () => {
+    const names = new Set<string | null>()
+    while (!names.has("Title")) {
+      names.add(document.activeElement!.ariaLabel)
+      await new Promise(requestAnimationFrame)
+    }
+    return [...names]
+  })
+  await outline.press("Alt+ArrowRight")
+  expect(await holders).toEqual(["Item", "line", "Title"])
   await outline.press("Alt+ArrowLeft")
 })
 

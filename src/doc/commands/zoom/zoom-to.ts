@@ -15,6 +15,7 @@ import { getAppState } from "../../../org/state/store"
 import { isBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import { labelOf } from "../../classes/shown-text"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import type { Offset } from "../../screen/motion"
 import {
@@ -58,7 +59,10 @@ async function zoomFromHere(target: Reference, focus: ZoomFocus) {
     if (focus === "last_selected") showRow(current)
     else window.scrollTo(0, 0)
   }
+  const holder = animated && written ? holdFocus(targetItem) : undefined
   if (animated) await glide(zoomingOut ? current : target, zoomingOut ? target : current, zoomingOut)
+  // By then the caret is in its row, if any takes it.
+  queueMicrotask(() => holder?.remove())
   if (!zoomingOut) {
     // While the rows flew, the user may have chosen another place.
     if (Location.current !== place) return
@@ -80,6 +84,21 @@ async function zoomFromHere(target: Reference, focus: ZoomFocus) {
     setCaretInContent(content, start, start, staysAtTop ? "doNotScroll" : null)
     if (staysAtTop) window.scrollTo(0, 0)
   }, true)
+}
+
+/**
+ * Has the focus while the rows move. Without it, screen readers leave the text, and take what is typed next as commands of
+ * their own. They would say of a text field that it is read-only.
+ */
+function holdFocus(page: Item): HTMLElement {
+  const holder = document.createElement("div")
+  holder.role = "menuitem"
+  holder.ariaLabel = labelOf(page)
+  holder.tabIndex = -1
+  holder.style.cssText = "position:fixed;outline:none"
+  document.body.append(holder)
+  holder.focus({ preventScroll: true })
+  return holder
 }
 
 /** Keeps the caret in its row, if the user has begun to write in one that the new page shows as well. */

@@ -97,6 +97,7 @@ export function ItemRow(props: ItemRowProps) {
           search={appState.searchQuery}
           className={layout.nameContent}
           placeholder={row.placeholder}
+          label={isMainContainer ? "Title" : undefined}
           onFocus={row.onNameFocus}
           onBlur={row.onBlur}
         />

@@ -48,7 +48,7 @@ export const ItemContentEditable = memo(function ContentEditable(props: ItemCont
         role="textbox"
         dir="auto"
         tabIndex={platformFlags.mobileLayout ? undefined : -1}
-        aria-label={placeholder || (props.label ?? "Item")}
+        aria-label={props.label ?? (placeholder || "Item")}
         {...textEvents}
       />
     </>

@@ -4,11 +4,14 @@ import { editsName, isComposing, noteCaretBeforeEdit, saveContent, setComposing 
 import { Editor } from "../../../../editor/core/editor"
 import { EditorInputEvent } from "../../../../editor/core/editor-input-event"
 import { closeDateAutocomplete, closeTagAutocomplete, Responders } from "../../../../editor/signals"
-import { hooks } from "../../../../metal/registries"
+import { hooks, ioc } from "../../../../metal/registries"
 import { announce } from "../../../../org/kit/menus/announce"
 import type { Item } from "../../../classes/item"
+import { isMirrorRoot } from "../../../classes/mirrors/is-mirror"
+import { labelOf } from "../../../classes/shown-text"
 import { handleContentCopy, handleContentCut, pasteIntoContent } from "../../../commands/clipboard"
 import { notifyContentFocused } from "../../../commands/selection"
+import { readItemType } from "../../../layouts"
 import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
 import { runInOperationBatch } from "../../../undo/batches"
@@ -65,9 +68,13 @@ export class EditedText {
    */
   describeState(): void {
     const root = this.element.current!
-    const state = stateOf(this.props.item, editsName(root))
-    if (root.ariaDescription === state) return
-    if (root.ariaDescription) announce(state)
+    const { item } = this.props
+    const state = stateOf(item, editsName(root))
+    const above = item.isCurrentItem ? null : item.previousVisibleItem
+    const hasMoved = described?.id === item.id && described.above !== above?.id
+    described = { id: item.id, above: above?.id }
+    if (above && hasMoved) announce(`below ${labelOf(above)}, ${state}`)
+    else if (root.ariaDescription && root.ariaDescription !== state) announce(`${labelOf(item)}, ${state}`)
     root.ariaDescription = state
   }
 
@@ -105,10 +112,17 @@ export class EditedText {
   }
 }
 
+/** What had the focus last, and what was above it. Readers don't tell by themselves that a row has moved. */
+let described: { id: string; above: string | undefined } | undefined
+
 function stateOf(item: Item, isName: boolean): string {
+  const type = readItemType(item)
+  const kind = type !== "bullets" && ioc.maybe(`item-type-picker:${type}`)?.label.toLowerCase()
+  const mirror = isMirrorRoot(item) && "mirror"
   const list = item.children.length > 0 && !item.isCurrentItem && (item.isVisuallyExpanded ? "expanded" : "collapsed")
   const note = isName && item.hasNote && "with a note"
-  const words = [`level ${item.level}`, item.isCompleted && "completed", list, note].filter(word => word !== false)
+  const facts = [`level ${item.level}`, kind, mirror, item.isCompleted && "completed", list, note]
+  const words = facts.filter(fact => typeof fact === "string")
   return hooks("item:description", { item, words }, words).join(", ")
 }
 
