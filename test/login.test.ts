@@ -287,7 +287,8 @@ test.each([
   const ann = await Visitor.arrive()
   await ann.openAccount()
   await ann.sees("A simpler way to stay organized.")
-  await ann.page.route(/get_user_data/, () => ann.page.clock.fastForward(MINUTE), { times: 1 })
+  // A log-in asks whether the browser has kept it, and then starts anew.
+  await ann.page.route(/get_user_data/, () => ann.page.clock.fastForward(MINUTE), { times: logsIn ? 2 : 1 })
   await (logsIn ? ann.logIn() : ann.page.reload())
   await ann.click("Try again")
   if (!logsIn) await ann.logIn()

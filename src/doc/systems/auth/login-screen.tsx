@@ -86,7 +86,7 @@ export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin,
         <p className={cssClass({ margin: "16px 0 32px", fontSize: 18, lineHeight: "24px", color: theme.gray3 })}>
           A simpler way to stay organized.
         </p>
-        {hasForm ? (
+        {hasForm && (
           <LoginForm
             key={face}
             email={email}
@@ -98,16 +98,15 @@ export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin,
               typedEmail.current = text
             }}
           />
-        ) : (
-          <div className={cssClass({ display: "flex", flexDirection: "column", gap: 12 })}>
-            <Button large buttonStyle={ButtonStyle.Primary} onClick={() => show(AuthStartScreen.Signup)}>
-              Sign up
-            </Button>
-            <Button large onClick={() => show(AuthStartScreen.Login)}>
-              Log in
-            </Button>
-          </div>
         )}
+        <div className={cssClass({ display: "flex", flexDirection: "column", gap: 12, ...(hasForm && leaving) })}>
+          <Button large buttonStyle={ButtonStyle.Primary} onClick={() => show(AuthStartScreen.Signup)}>
+            {!hasForm && "Sign up"}
+          </Button>
+          <Button large onClick={() => show(AuthStartScreen.Login)}>
+            {!hasForm && "Log in"}
+          </Button>
+        </div>
         {hasForm && !mobileLayout && (
           <div
             className={cssClass({
@@ -143,6 +142,15 @@ export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin,
       <MfaDialog />
     </div>
   )
+}
+
+/** If a pressed button went at once, screen readers in Firefox wouldn't hear that the field has the focus next. */
+const leaving = {
+  position: "absolute",
+  opacity: 0,
+  pointerEvents: "none",
+  visibility: "hidden",
+  transition: "visibility 0s 1s",
 }
 
 const forms = {
