@@ -57,7 +57,6 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
   const [areValuesHidden, setValuesHidden] = useState(false)
   const [nextCaret, setNextCaret] = useState<{ at: number }>()
   // Read-only until its first focus: browsers fill saved user names into fields that can be written.
-  const [wasFocused, setWasFocused] = useState(false)
   /** The outline's newest step of undo when the last letter was typed here; null before the first one. */
   const typedAfter = useRef<unknown>(null)
   const hasUndone = useRef(false)
@@ -138,13 +137,11 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
           autoComplete="off"
           autoCorrect="off"
           spellCheck={false}
-          readOnly={!wasFocused}
           value={text}
           onChange={event => type(event.currentTarget)}
           onKeyDown={press}
           onFocus={() => {
             typedAfter.current = null
-            setWasFocused(true)
             updateState({ searchFocused: true })
           }}
           onBlur={() => {
