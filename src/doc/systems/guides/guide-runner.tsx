@@ -150,7 +150,7 @@ class GuideRunnerView implements GuideHandle {
       case "injectContent":
         return injectContentIntoDocument(action)
       case "zoom":
-        return zoomToGuideTarget(action)
+        return zoomToGuideTarget(action, this.options.unasked)
       case "expand":
       case "collapse":
         return toggleGuideTarget(action.target, action.relativeTarget)

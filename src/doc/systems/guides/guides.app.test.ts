@@ -117,6 +117,21 @@ describe("a new user", () => {
     expect((await outline.served()).split(/ \/ |[{}]/)).toContain(line)
   })
 
+  test("who opens a page of his own while the guide types stays there", async () => {
+    const outline = await open("", { isNewUser: true })
+    const { page } = outline
+    await page.waitForFunction(() => document.querySelector(".page")!.textContent.includes("Welc"))
+    await outline.press("Enter 'mine' Alt+ArrowRight")
+    // The guide goes on only when the page is free, and by then nobody writes.
+    await page.getByRole("button", { name: /^More/ }).click()
+    await page.getByText("Settings").click()
+    await expect.poll(() => outline.served()).toContain("Why not a word processor?")
+    await page.waitForTimeout(3000)
+    await page.keyboard.press("Escape")
+    await page.waitForTimeout(1500)
+    expect(await titleOf(page)).toBe("mine")
+  })
+
   test("who reloads the page while the guide types finds all of it", async () => {
     const outline = await open("", { isNewUser: true })
     await outline.page.waitForFunction(() => document.querySelector(".page")!.textContent.includes("Welc"))

@@ -39,13 +39,16 @@ export function resolveGuideTarget(target?: string, relativeTarget: number[] = [
 }
 
 /** Left out when the user is typing, or has gone elsewhere while the bullet blinked. */
-export async function zoomToGuideTarget(action: GuideActions["zoom"]): Promise<void> {
+export async function zoomToGuideTarget(action: GuideActions["zoom"], unasked = false): Promise<void> {
   const { delay = BEAT, instant, blur } = action
   const target = resolveGuideTarget(action.target, action.relativeTarget)
   const current = getCurrentItem()?.projectReference
   if (!target?.isValid() || !current || current.equals(target) || isWriting()) return
   const [row] = rowsOf(target)
-  if (instant || (!row && !current.isDescendantOf(target))) return navigate(target)
+  const isElsewhere = !row && !current.isDescendantOf(target)
+  // Whoever has opened a page of his own meanwhile didn't ask to be taken away.
+  if (isElsewhere && unasked) return
+  if (instant || isElsewhere) return navigate(target)
 
   const place = Location.current
   const wasCovered = isPageCovered()
