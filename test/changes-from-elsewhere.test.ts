@@ -571,7 +571,7 @@ describe("another user's list", () => {
   })
 
   // The last one: a page that has lost a list loads anew.
-  test("ends the selection of its items when its owner closes it", async () => {
+  test("ends the selection of its items when its owner closes it, and comes back without a word when that was a move", async () => {
     const address = await share("list{x / y}")
     await outline.set("| / own")
     await paste(address)
@@ -581,8 +581,14 @@ describe("another user's list", () => {
     const count = () => outline.page.evaluate("ioc('item-selection:ui:state').itemCount")
     expect(await count()).toBe(2)
     await outline.served()
-    await owner.client.push([["unshare", { projectid: await owner.id("list") }]])
+    const projectid = await owner.id("list")
+    await owner.client.push([["delete", { projectid }]])
     await outline.page.getByText("(removed by owner)").waitFor()
     expect(await count()).toBe(0)
+    const told = outline.page.getByText("The project was unshared.")
+    await told.first().waitFor()
+    await owner.client.push([["undelete", { projectid, parentid: "None", priority: 0 }]])
+    await expect.poll(names).toContain("list")
+    await expect.poll(() => told.count()).toBe(0)
   })
 })

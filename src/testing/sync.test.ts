@@ -793,6 +793,20 @@ describe("a shared list", () => {
     await expectSame(`{${list}} own`, [guest])
   })
 
+  test("leaves a guest his steps of undo when a row comes into it that was completed long ago", async () => {
+    await shareWithBob("a(b) c", "a", 2)
+    act(a, "complete c")
+    const completed = a.page.completedAt(a.page.id("c"))
+    await world.clock.advance(60_000)
+    act(guest, "rename b x")
+    await world.calm()
+    act(a, "move c under a at 1")
+    await expectSame("{a(x c✓)} own", [guest])
+    expect(guest.page.completedAt(guest.page.id("c"))).toBe(completed)
+    guest.page.undo()
+    await expectSame("{a(b c✓)} own", [guest])
+  })
+
   test("follows new rights at once; edits from before a demotion are taken back", async () => {
     await shareWithBob("a(b)", "a", 2)
     const { page } = guest

@@ -100,6 +100,9 @@ export function tellOutcome(reply: PushPollResponse, { problem, rescued, overwri
   } else if (messages?.isCurrentMessage(MessageType.UnexpectedReply)) {
     messages.hideMessage()
   }
+  // While its owner moves it by cut and paste, a list is closed for a moment.
+  const isBack = reply.newly_added_shared_project_trees?.length
+  if (isBack && messages?.isCurrentMessage(MessageType.Unshared)) messages.hideMessage()
   if (reply.alert_message) ioc.maybe("dialogs")?.showAlert(reply.alert_message)
   const isOlder = reply.results?.some(result => result.refreshed_lacks)
   const text = reply.dropdown_message ?? (isOlder && !rescued ? OLDER : undefined)

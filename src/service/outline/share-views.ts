@@ -1,3 +1,4 @@
+import type { ItemRecord } from "../../doc/model/item-record"
 import type { Operation } from "../../doc/operations/types"
 import { getOrMake } from "../../org/util/get-or-make"
 import type { Db } from "../storage/data-folder"
@@ -123,8 +124,8 @@ export class ShareViews {
       return below === "[]" ? own : `${own.slice(0, -1)},"ch":${below}}`
     })
     const text = `[${texts.join(",")}]`
-    // New items can't be born with a completion time, a share or another's list: only a fresh copy shows those.
-    const needsCopy = /"(cp|as)":/.test(text) || this.outline.sharesIn(ids).length > 0
+    // New items can't be born with a share or another's list: only a fresh copy shows those.
+    const needsCopy = /"as":/.test(text) || this.outline.sharesIn(ids).length > 0
     if (needsCopy) {
       for (const share of shares) this.#view(share).refresh = true
       return
@@ -135,7 +136,8 @@ export class ShareViews {
       data: { parentid: data.parentid!, starting_priority, project_trees: text },
       client_timestamp,
     }
-    for (const share of shares) this.#add(share, arrival)
+    const completions = /"cp":/.test(text) ? completionsIn(JSON.parse(text), client_timestamp) : []
+    for (const share of shares) for (const operation of [arrival, ...completions]) this.#add(share, operation)
   }
 
   #add(share: Share, operation: Operation, onlyAdmins = false) {
@@ -148,6 +150,16 @@ export class ShareViews {
   #view(share: Share): View {
     return getOrMake(this.#views, share, () => new View())
   }
+}
+
+/** New items are born as completed just now. */
+function completionsIn(records: ItemRecord[], client_timestamp: number | null): Operation[] {
+  const found: Operation[] = []
+  for (const { id, cp, ch = [] } of records) {
+    if (cp != null) found.push({ type: "complete", data: { projectid: id, since: cp }, client_timestamp })
+    for (const child of ch) records.push(child)
+  }
+  return found
 }
 
 function leaving(operation: Operation, ids: string[]): Operation {

@@ -102,7 +102,12 @@ test.each<[string, Change[], string[] | "copy", string]>([
   ["moves several out", [bulkMove("a b x", "None")], ["bulk_move away"], "d"],
   ["moves several in", [bulkMove("x z", "b")], ["new x(y) z at 0"], "a b(x(y) z c) d"],
   ["moves some in and some within", [bulkMove("x a", "b")], "copy", "b(x(y) a c) d"],
-  ["moves a completed item in", [["complete", { projectid: id("y") }], move("x", "s")], "copy", "x(y) a b(c) d"],
+  [
+    "moves a completed item in",
+    [["complete", { projectid: id("y") }], move("x", "s")],
+    ["new x(y) at 0", "complete"],
+    "x(y) a b(c) d",
+  ],
   ["deletes and restores inside", [remove("b"), bring("b", "s")], ["delete", "undelete"], "b(c) a d"],
   ["restores elsewhere", [remove("b"), bring("b", "o")], ["delete"], "a d"],
   ["restores what was deleted elsewhere", [remove("x"), bring("x", "s")], ["new x(y) at 0"], "x(y) a b(c) d"],
@@ -647,7 +652,12 @@ test("a page that has missed more than the outline holds gets a fresh copy", asy
   await poll()
   await ann.push([rename("b", "x".repeat(300_000))])
   for (const result of await poll()) expect(result.concurrent_remote_operation_transactions).toHaveLength(1)
-  await ann.push([rename("a", "y".repeat(400_000)), rename("a", "short")])
+  // An open page is told of it, and keeps its steps of undo.
+  const changes = [rename("a", "y".repeat(400_000)), rename("a", "short")]
+  await ann.push(changes)
+  for (const result of await poll()) expect(result.concurrent_remote_operation_transactions).toHaveLength(1)
+  await ann.push(changes)
+  world.now += 60_000
   for (const result of await poll()) {
     expect(result).toMatchObject({ need_refreshed_project_tree: true, concurrent_remote_operation_transactions: [] })
   }
