@@ -42,7 +42,7 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
   private isClosing = false
   /** The pair in which the list was closed. It stays so until the caret has left the pair. */
   private escaped: Pair | undefined
-  /** The pair that was opened last by typing. */
+  /** The pair that was opened last by typing. It stays so until something is written elsewhere. */
   private typed: Pair | undefined
   /** Whether the list also opens when the caret comes into a pair that was there already. */
   protected readonly opensForOld: boolean = true
@@ -52,7 +52,7 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
     if (!this.concerns(editor)) return
     if (!isDeleting) this.typed = closePair(editor, this.Target.enclosure) ?? this.typed
     // At once, and not with the caret move that follows: the next key may be Enter.
-    this.follow(Editor.fromNode(editor.root) ?? editor)
+    this.follow(Editor.fromNode(editor.root) ?? editor, true)
   }
 
   respondToCaretMove({ editor }: { editor: Editor }): void {
@@ -61,7 +61,11 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
 
   escape(): void {
     const { editor } = this.target
-    this.escaped = { root: editor.root, index: this.target.getMatch().index }
+    // Of a pair in a pair, too, or the next letter would open the other list.
+    for (const popup of [LinkSearchPopup.instance(), MirrorSearchPopup.instance()]) {
+      const target = popup === this ? this.target : new popup.Target(editor)
+      popup.escaped = { root: editor.root, index: target.getMatch().index }
+    }
     this.shutDown()
   }
 
@@ -74,7 +78,11 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
 
   /** Runs for every letter typed anywhere, so it looks at the raw text only. */
   private concerns(editor: Editor): boolean {
-    return this.opened() || this.escaped !== undefined || editor.root.textContent.includes(this.Target.enclosure.left)
+    return (
+      this.opened() ||
+      Boolean(this.escaped ?? this.typed) ||
+      editor.root.textContent.includes(this.Target.enclosure.left)
+    )
   }
 
   /** Whoever takes the opening pair back doesn't want the closing one, either. */
@@ -87,11 +95,12 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
     editor.setCaret(start)
   }
 
-  private follow(editor: Editor) {
+  private follow(editor: Editor, isEdit = false) {
     const isShown = this.opened() && this.target.editor === editor && !this.isClosing
     const target = isShown ? this.target : new this.Target(editor)
     const { index, text } = target.getMatch()
     const isAt = (pair?: Pair) => pair?.root === editor.root && pair.index === index
+    if (isEdit && !isAt(this.typed)) this.typed = undefined
     if (index >= 0 && isAt(this.escaped)) return
     this.escaped = undefined
     if (index < 0 || window.getSelection()?.getRangeAt(0).collapsed === false) {
@@ -100,7 +109,10 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
     }
     if (isShown) {
       if (text !== this.shownText) this.redraw?.()
-    } else if (editor.writable && (isAt(this.typed) || (this.opensForOld && !isCode(text)))) {
+    } else if (
+      editor.writable &&
+      (isAt(this.typed) || (this.opensForOld && !isCode(text, plainTextIn(editor.root)[index - 1])))
+    ) {
       this.isClosing = false
       this.openGently({ for: target })
     }
@@ -128,8 +140,8 @@ interface Pair {
   index: number
 }
 
-/** "[[ -f a && -f b ]]", or something of several lines. */
-const isCode = (match: string) => /^.. .* ..$|\n/.test(match)
+/** "[[ -f a && -f b ]]", "x[[i]]", or something of several lines. */
+const isCode = (match: string, before = "") => /^.. .* ..$|\n/.test(match) || /[\w)\]]/.test(before)
 
 /** Types the closing pair behind an opening one that was just typed, unless it is there, and answers where that is. */
 function closePair(editor: Editor, { left, right }: Enclosure): Pair | undefined {
