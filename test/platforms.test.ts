@@ -20,6 +20,10 @@ describe.each([
     ],
   },
   {
+    system: "iPad; CPU OS 17_5 like Mac OS X",
+    rows: [["duplicates by Cmd, since Option writes letters", "a|", "Meta+Shift+d", "a / |a #copy"]],
+  },
+  {
     system: "Windows NT 10.0; Win64; x64",
     rows: [
       ["zooms by Alt", "a|{b}", "Alt+ArrowRight", "@ a{|b}"],

@@ -51,10 +51,12 @@ declare module "../../../../metal/keys" {
   }
 }
 
-const { macOS, windows, ctrlSelectAll } = platformFlags
+const { macOS, iOS, windows, ctrlSelectAll } = platformFlags
 const mac = <A, B>(onMac: A, elsewhere: B): A | B => (macOS ? onMac : elsewhere)
 /** The modifier of the keys that move items and zoom. */
 export const moving = mac("ctrl", "alt")
+/** The modifiers that make a letter a command. With Option, a Mac and an iPad write other letters. */
+export const commanding = macOS || iOS ? "meta+shift" : "alt+shift"
 
 /** The keys of a name or note that is being edited. */
 export const contentKeyBindings = buildKeyBindings([
@@ -64,7 +66,7 @@ export const contentKeyBindings = buildKeyBindings([
   [pressRight, ["right"]],
   [pressEnter, ["return"]],
   // The keyboard of iOS holds Shift down by itself wherever a sentence may begin.
-  [platformFlags.iOS ? pressEnter : unless(readOnlyItem, toggleNote), ["shift+return"]],
+  [iOS ? pressEnter : unless(readOnlyItem, toggleNote), ["shift+return"]],
   [unless(notDeletable, deleteItem), ["ctrl+shift+backspace", "meta+shift+backspace"]],
   [unless(readOnlyItem, toggleCompletion), ["ctrl+return", "meta+return"]],
   [inContent(({ event }) => event.preventDefault()), ["alt+return", "ctrl+shift+return"]],
@@ -77,8 +79,8 @@ export const contentKeyBindings = buildKeyBindings([
   [foldOneLevel, ["ctrl+up", "meta+up"]],
   [unfoldOneLevel, ["ctrl+down", "meta+down"]],
   [toggleFolding, ["ctrl+space"]],
-  [inContent(duplicateItem), [mac("meta+shift+d", "alt+shift+d")]],
-  [inContent(copyMirrorCode), [mac("meta+shift+m", "alt+shift+m")]],
+  [inContent(duplicateItem), [`${commanding}+d`]],
+  [inContent(copyMirrorCode), [`${commanding}+m`]],
   [unless(readOnlyTree, key => moveRow(key, "up")), [`${moving}+shift+up`, "meta+shift+up"]],
   [unless(readOnlyTree, key => moveRow(key, "down")), [`${moving}+shift+down`, "meta+shift+down"]],
   [unless(readOnlyTree, key => indentName(key, "outdent")), [`${moving}+shift+left`]],
@@ -86,7 +88,7 @@ export const contentKeyBindings = buildKeyBindings([
   [inContent(selectAll), ["meta+a", !macOS && (windows || ctrlSelectAll) && "ctrl+a"]],
   [inContent(key => growSelection(key, "up")), ["shift+up"]],
   [inContent(key => growSelection(key, "down")), ["shift+down"]],
-  [inContent(copyLink), [mac("meta+shift+l", "alt+shift+l")]],
+  [inContent(copyLink), [`${commanding}+l`]],
 ])
 
 /** Answers the service that tells features which item a key was pressed in. */

@@ -24,7 +24,7 @@ import { navigate, navigateBackward, navigateForward } from "../../location"
 import { print } from "../../page"
 import { expandItemSelectionUpOrDown, itemSelectAll, keysMeanSelection } from "../../selection"
 import { addGlobalKeyboardShortcut, type KeyBinding } from "../../shortcuts"
-import { moving, zoomKeys } from "../content/table"
+import { commanding, moving, zoomKeys } from "../content/table"
 import { copyMirrorsOfSelectedItems, indentSelection, moveSelection, outdentSelection } from "./selection-keys"
 
 declare module "../../../../metal/keys" {
@@ -127,7 +127,7 @@ const bindings: KeyBinding<KeyboardEvent>[] = [
   [whenNothingFocused(itemSelectAll), ["meta+a", !macOS && "ctrl+a"]],
   [whenNothingFocused(() => expandItemSelectionUpOrDown("up")), ["shift+up"]],
   [whenNothingFocused(() => expandItemSelectionUpOrDown("down")), ["shift+down"]],
-  [copyMirrorsOfSelectedItems, [macOS ? "meta+shift+m" : "alt+shift+m"]],
+  [copyMirrorsOfSelectedItems, [`${commanding}+m`]],
   [runHook("keyboard-shortcut:del"), ["del"]],
   [showFocusedAsBullets, layoutKeys(8)],
   [() => ioc.maybe("todo:toggle-selection")?.(), layoutKeys(9)],
