@@ -270,11 +270,14 @@ test("a follower knows the names of people who are only in a list inside the one
 })
 
 test("a copy names whom its text mentions, for when the list is gone, and nobody else", async () => {
-  await follow("list(a)", { rootProject: { id: "list", metadata: { participants: { 10: "Fay", 11: "Gus" } } } })
-  remote(item("a"), "edit", { name: `ask ${mention(10, OWNER, 5)}` })
+  treeOf([{ id: "own" }, { id: "other", shared: {}, metadata: { participants: { 13: "Ida" } } }])
+  const participants = { 10: "Fay", 11: "Gus", 14: "N".repeat(1e6) }
+  await follow("list(a)", { rootProject: { id: "list", metadata: { participants } } })
+  // The number of somebody whom the user knows from another list may be a guess.
+  remote(item("a"), "edit", { name: `ask ${[10, 13, 14].map(id => mention(id, OWNER, 5))}` })
   const [copy] = act(() => item("own").duplicateUnder([item("list")], 0))
   expect(copy!.metadata.toJSON()).toEqual({})
-  expect(copy!.children[0]!.metadata.mentioned).toEqual({ 10: "Fay" })
+  expect(copy!.children[0]!.metadata.mentioned).toEqual({ 10: "Fay", 14: "N".repeat(100) })
 
   const renamed = [{ id: "list", shared: {}, metadata: { participants: { 10: "Fay Ray" } } }]
   treeOf([{ id: "copy", metadata: { mentioned: { 10: "Fay", 12: "Hal" } } }, ...renamed])

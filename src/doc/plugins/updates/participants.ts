@@ -43,7 +43,7 @@ export function registerParticipants(): void {
       ItemOperation: { batchApplied: () => (areNamesStale = true) },
       ProjectItem: {
         metadataChanged: ({ item }) => noteNames(item),
-        duplicate: ({ duplicate }) => keepMentionedNames(duplicate),
+        duplicate: ({ original, duplicate }) => keepMentionedNames(original, duplicate),
       },
     },
   })
@@ -83,9 +83,10 @@ function allHolders(): Item[] {
   ])
 }
 
+/** Others write them, also names of a million characters. Each row that mentions such a person would have to show all. */
 function entriesOf(people: unknown): [string, string][] {
   if (typeof people !== "object" || people === null) return []
-  return Object.entries(people).filter(([, name]) => typeof name === "string")
+  return Object.entries(people).flatMap(([key, name]) => (typeof name === "string" ? [[key, name.slice(0, 100)]] : []))
 }
 
 function participantsOf(item: Item): Names {
@@ -111,13 +112,20 @@ export function noteNames({ identity }: Item): void {
   }
 }
 
-function keepMentionedNames(copy: Item) {
-  const known = mentionParser.fromItem(copy).flatMap(({ id }) => {
-    const name = userNames().get(id)
-    return name ? [[id, name]] : []
-  })
+function keepMentionedNames(original: Item, copy: Item) {
+  const ids = new Set(mentionParser.fromItem(copy).map(({ id }) => id))
+  const known = ids.size ? namesAround(original).filter(([id]) => ids.has(id)) : []
   if (known.length) copy.metadata.mentioned = Object.fromEntries(known)
   else delete copy.metadata.mentioned
+}
+
+/**
+ * No others: whoever has mentioned any numbers in a shared list would read in a copy whom the user knows from elsewhere.
+ */
+function namesAround(item: Item): [string, string][] {
+  const people: unknown[] = [item.metadata.mentioned]
+  for (let each: Item | undefined = item; each; each = storedParent(each)) people.push(each.metadata.participants)
+  return people.flatMap(entriesOf)
 }
 
 function userNames(): Names {
