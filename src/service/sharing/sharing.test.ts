@@ -652,12 +652,7 @@ test("a page that has missed more than the outline holds gets a fresh copy", asy
   await poll()
   await ann.push([rename("b", "x".repeat(300_000))])
   for (const result of await poll()) expect(result.concurrent_remote_operation_transactions).toHaveLength(1)
-  // An open page is told of it, and keeps its steps of undo.
-  const changes = [rename("a", "y".repeat(400_000)), rename("a", "short")]
-  await ann.push(changes)
-  for (const result of await poll()) expect(result.concurrent_remote_operation_transactions).toHaveLength(1)
-  await ann.push(changes)
-  world.now += 60_000
+  await ann.push([rename("a", "y".repeat(400_000)), rename("a", "short")])
   for (const result of await poll()) {
     expect(result).toMatchObject({ need_refreshed_project_tree: true, concurrent_remote_operation_transactions: [] })
   }

@@ -19,19 +19,12 @@ export function ownView(documents: Documents, document: UserId, base: number): V
   if (base === documents.newest(document)) return { transactions: [], needsCopy: false }
   const sql = statementsOf(documents.db)
   if (!documents.knows(document, base)) return freshCopy()
-  const missed = sql.ownSize.get({ document, base, time: documents.now() - aMoment })
-  if (isCopySmaller(missed, () => sql.outlineSize.get(document))) return freshCopy()
+  if (isCopySmaller(sql.ownSize.get(document, base), () => sql.outlineSize.get(document))) return freshCopy()
   const rows = sql.own.all(document, base) as { id: number; text: string; undeletes: number }[]
   return { transactions: rows.map(row => ({ ...row, undeletes: row.undeletes === 1 })), needsCopy: false }
 }
 
 const freshCopy = (): View => ({ transactions: [], needsCopy: true })
-
-/**
- * In milliseconds. What was pushed just now, an open page gets as it is, however much: with a copy it would lose its steps
- * of undo.
- */
-const aMoment = 60_000
 
 /** In bytes. Below this nothing is gained by a copy, and measuring the outline would slow down every poll. */
 const alwaysSent = 2 ** 18
@@ -65,8 +58,7 @@ export function followerView(documents: Documents, access: Access, { user, visit
   if (base < visitStart || base < share.logFrom || !documents.knows(document, base)) return freshCopy()
   const sql = statementsOf(documents.db)
   const sizeOfList = () => sql.listSize.get({ document, top: share.item })
-  const missed = sql.followedSize.get({ document, share: share.id, base, time: documents.now() - aMoment })
-  if (isCopySmaller(missed, sizeOfList)) return freshCopy()
+  if (isCopySmaller(sql.followedSize.get(share.id, base), sizeOfList)) return freshCopy()
   const entries = sql.followed.all(share.id, base) as Entry[]
   const levels = sql.levels.all(share.id, user, base) as { id: number; old: number; level: number }[]
   // A page that slept through a time without access knows neither what was changed then nor its present rights.
@@ -156,21 +148,13 @@ function undeletesWhatComesLater(transactions: View["transactions"]): boolean {
   return false
 }
 
-const isMissed = `id > @base AND id <= (
-  SELECT id FROM transactions WHERE document = @document AND made < @time ORDER BY id DESC LIMIT 1
-)`
-
 const statementsOf = statements(db => ({
   own: db.prepare("SELECT id, text, undeletes FROM transactions WHERE document = ? AND id > ? ORDER BY id"),
-  ownSize: db
-    .prepare(`SELECT total(octet_length(text)) FROM transactions WHERE document = @document AND ${isMissed}`)
-    .pluck(),
+  ownSize: db.prepare("SELECT total(octet_length(text)) FROM transactions WHERE document = ? AND id > ?").pluck(),
   outlineSize: db
     .prepare("SELECT total(octet_length(record)) FROM items WHERE document = ? AND deleted_root IS NULL")
     .pluck(),
-  followedSize: db
-    .prepare(`SELECT total(octet_length(operations)) FROM share_log WHERE share = @share AND ${isMissed}`)
-    .pluck(),
+  followedSize: db.prepare("SELECT total(octet_length(operations)) FROM share_log WHERE share = ? AND id > ?").pluck(),
   listSize: db
     .prepare(`${liveInside} SELECT total(octet_length(record)) FROM items WHERE document = @document AND id IN inside`)
     .pluck(),
