@@ -259,8 +259,6 @@ test("cut items can be pasted after the trash was emptied", async () => {
   await goTo("d", "End")
   await outline.press("Control+v")
   expect(await outline.served()).toBe("d / + a // n{✓ b}")
-  await outline.press("Control+z")
-  expect(await outline.served()).toBe("d")
 })
 
 test.each([

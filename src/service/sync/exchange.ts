@@ -351,8 +351,8 @@ function orMadeAnew(operation: PushedOperation, transaction: OutlineTransaction)
   if (type !== "undelete" || !data.project_trees) return operation
   const { project_trees, ...place } = data
   if (transaction.outline.node(data.projectid)) return { ...operation, data: place }
-  // A new item isn't shared, nor shows anybody's list, but on the page it does.
-  transaction.refused ||= /"(shared|as)":/.test(project_trees)
+  // The page shows the old one, whose makers and dates a new one hasn't, and needs a fresh copy.
+  transaction.refused = true
   const { parentid, priority: starting_priority, after } = data
   return { ...operation, type: "bulk_create", data: { parentid, starting_priority, after, project_trees } }
 }
