@@ -253,7 +253,7 @@ export class OutlineTransaction {
       if (name !== undefined) operation.data.name = this.#names.nameBelow(item, name)
       if (operation.data.name) operation.data.name = withWholeButtons(operation.data.name)
       record.cb = newMaker(operation.data, { cb: this.document, ...record }, this.author.user) ?? record.cb
-      return editRecord(record, operation.data)
+      return editRecord(record, operation.data, this.stamp)
     })
     if (!isStored) return false
     for (const field of textFields) {
@@ -418,10 +418,14 @@ export function transactionText(
   return `{"id":${id},"client_timestamp":${clientTimestamp}${executor},"ops":${operations}${refused}}`
 }
 
-/** Many small patches may add up to what no single one could bring. */
-const isTooLarge = (metadata: object) => JSON.stringify(metadata).length > largestMetadata
+/**
+ * Many small patches may add up to what no single one could bring. Others leave room for what the owner's pages note with
+ * each change: without it, all that he writes there would be refused.
+ */
+const isTooLarge = (metadata: object, ex: UserId | null = null) =>
+  JSON.stringify(metadata).length > largestMetadata / (ex === null ? 1 : 2)
 
-function editRecord(record: ItemRecord, { name, description, metadataPatches }: any): boolean {
+function editRecord(record: ItemRecord, { name, description, metadataPatches }: any, { ex }: Stamp): boolean {
   if (name !== undefined) record.nm = name
   if (description) record.no = description
   else if (description !== undefined) delete record.no
@@ -429,7 +433,7 @@ function editRecord(record: ItemRecord, { name, description, metadataPatches }: 
   const metadata = patched(record.metadata ?? {}, metadataPatches)
   if (Object.keys(metadata).length) record.metadata = metadata
   else delete record.metadata
-  return !isTooLarge(metadata)
+  return !isTooLarge(metadata, ex)
 }
 
 const statementsOf = statements(db => ({

@@ -144,6 +144,19 @@ test("a follower's changes carry the author, and the shared item's own id for th
   expect(item).toEqual({ id: id("n"), nm: "n", ct: 70, cb: bob.id, lm: 70, lmb: bob.id })
 })
 
+test("nobody can fill the metadata of a list so that its owner's changes are refused", async () => {
+  const note = (item: string, length: number): Change => [
+    "edit",
+    { projectid: item, metadataPatches: [{ op: "add", path: [`${length}`], value: "x".repeat(length) }] },
+  ]
+  const lengths = Array.from({ length: 20 }, (_, bit) => 2 ** (19 - bit))
+  await bob.push(
+    lengths.map(length => note("None", length)),
+    { share },
+  )
+  expect((await ann.push([note(id("s"), 1000)])).own!.ops[0]!.server_data).toBeUndefined()
+})
+
 const shareAgain: Change = ["share", { projectid: id("a") }]
 test.each<[string, number, Change, boolean]>([
   ["edits the shared item", 2, rename("None"), true],
