@@ -284,6 +284,17 @@ test("a copy names whom its text mentions, for when the list is gone, and nobody
   expect([getUserNames().get("10"), getUserNames().get("12")]).toEqual(["Fay Ray", "Hal"])
 })
 
+test.each([
+  ["a shared one only those of its list", { shared: {} }, { 10: "Fay" }],
+  ["one's own those of all lists that once were around it", {}, { 10: "Fay", 13: "Ida" }],
+])("of the people that a row mentions, the copy of %s", (_, sharing, names) => {
+  const a = { id: "a", nm: [10, 13].map(id => mention(id, OWNER, 5)).join(" ") }
+  const list = { id: "list", ...sharing, metadata: { participants: { 10: "Fay" } }, ch: [a] }
+  treeOf([{ id: "once", metadata: { participants: { 13: "Ida" } }, ch: [list] }])
+  const [copy] = act(() => item("list").duplicateUnder([item("a")], 0))
+  expect(copy!.metadata.mentioned).toEqual(names)
+})
+
 test("mentions are written escaped, and read with the last time of each pair", () => {
   treeOf([])
   expect(mentionMarkup({ id: '1"><b>', by: 2, ts: 3 })).toContain('id="1&quot;&gt;&lt;b&gt;"')

@@ -120,11 +120,14 @@ function keepMentionedNames(original: Item, copy: Item) {
 }
 
 /**
- * No others: whoever has mentioned any numbers in a shared list would read in a copy whom the user knows from elsewhere.
+ * None from beyond a shared list: whoever has mentioned any numbers there would read in a copy whom the user knows from
+ * elsewhere.
  */
 function namesAround(item: Item): [string, string][] {
   const people: unknown[] = [item.metadata.mentioned]
-  for (let each: Item | undefined = item; each; each = storedParent(each)) people.push(each.metadata.participants)
+  for (let each: Item | undefined = item; each; each = isSharedList(each) ? undefined : each.pa) {
+    people.push(each.metadata.participants)
+  }
   return people.flatMap(entriesOf)
 }
 
