@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto"
-import { mkdirSync, rmSync } from "node:fs"
+import { rmSync, statSync } from "node:fs"
 import { connect, createServer } from "node:net"
 import { homedir } from "node:os"
 import { join } from "node:path"
@@ -30,12 +30,14 @@ export async function claim(name, message, answer) {
 function addressOf(name) {
   const key = createHash("sha256").update(name).digest("hex").slice(0, 24)
   if (process.platform === "win32") return `\\\\.\\pipe\\plorin-${key}`
-  // Linux has names without a file, which end with their process however it ends.
-  if (process.platform === "linux") return `\0plorin-${key}`
-  // Not in the temporary folder, where macOS deletes what is three days old.
-  const folder = join(homedir(), ".cache", "plorin")
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  return join(folder, key)
+  if (process.platform === "linux") {
+    // Containers that share the machine's network share its names, too, but each has a root folder of its own.
+    const { dev, ino } = statSync("/")
+    // Linux has names without a file, which end with their process however it ends.
+    return `\0plorin-${key}-${dev}-${ino}`
+  }
+  // Not in the temporary folder, where macOS deletes what is three days old, nor in one that root may have made.
+  return join(homedir(), `.plorin-${key}`)
 }
 
 /** @param {string} address @param {(message: any) => unknown} answer @returns {Promise<(() => void) | undefined>} */

@@ -1,9 +1,11 @@
 import { spawn } from "node:child_process"
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs"
+import { mkdirSync, mkdtempSync, rmSync, type Stats, statSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { claim } from "./instance.mjs"
+
+vi.mock("node:fs", { spy: true })
 
 let names = 0
 const newName = () => `test ${process.pid} ${names++}`
@@ -59,7 +61,17 @@ test("a name whose holder was killed is free", async () => {
   release?.()
 })
 
-test("on a Mac, which clears its temporary folder every few days, a name stays held", async () => {
+test("containers that share the machine's network don't take each other's folder for the same one", async () => {
+  const name = newName()
+  const { release } = await claim(name, "first", () => "held")
+  vi.mocked(statSync).mockReturnValueOnce({ ...statSync("/"), ino: 1 } as Stats)
+  const other = await claim(name, "second", () => undefined)
+  expect(other.release).toBeTypeOf("function")
+  other.release?.()
+  release?.()
+})
+
+test("on a Mac, which clears its temporary folder and where root may have made ~/.cache, a name stays held", async () => {
   const folder = mkdtempSync(join(tmpdir(), "plorin-mac-"))
   const { platform } = process
   Object.defineProperty(process, "platform", { value: "darwin" })
@@ -70,7 +82,8 @@ test("on a Mac, which clears its temporary folder every few days, a name stays h
     Object.defineProperty(process, "platform", { value: platform })
     rmSync(folder, { recursive: true })
   })
-  mkdirSync(join(folder, "temporary"))
+  for (const name of ["home", "temporary"]) mkdirSync(join(folder, name))
+  writeFileSync(join(folder, "home", ".cache"), "Nothing can be made in here.")
   const name = newName()
   const { release } = await claim(name, "first", () => "held")
   rmSync(join(folder, "temporary"), { recursive: true })

@@ -45,6 +45,8 @@ export const prepare = meanwhile =>
   inTurn(async () => {
     await packages()
     const sqliteReady = sqlite()
+    // Together, compiling and building take more than a gigabyte, which small servers lack.
+    if (process.availableMemory() < 1.5e9) await sqliteReady
     try {
       meanwhile?.()
       build()
@@ -69,12 +71,29 @@ async function packages() {
   const wanted = createHash("sha256")
     .update(readFileSync(join(root, "package-lock.json")))
     .update(process.version + process.platform + process.arch)
+    // Alpine has another C library than most Linux systems, so it needs other packages.
+    .update(existsSync("/etc/alpine-release") ? "alpine" : "")
     .digest("hex")
   if (readStamp(stamp) === wanted) return
-  console.error("Installing packages…")
-  rmSync(stamp, { force: true })
-  await npm("ci", "--ignore-scripts", "--no-audit", "--no-fund", "--loglevel=error")
+  if (!areInstalled()) {
+    console.error("Installing packages…")
+    rmSync(stamp, { force: true })
+    // Where NODE_ENV is "production", as in many containers, npm would leave out what builds Plorin.
+    await npm("ci", "--include=dev", "--ignore-scripts", "--no-audit", "--no-fund", "--loglevel=error")
+  }
   writeFileSync(stamp, wanted)
+}
+
+/** Whether the packages are those of the list, as after "npm ci" in an image, and were made for this kind of machine. */
+function areInstalled() {
+  const [wanted, found] = ["package-lock.json", join("node_modules", ".package-lock.json")].map(
+    file => JSON.parse(readStamp(join(root, file)) ?? "{}").packages ?? {},
+  )
+  for (const [place, { version, optional }] of Object.entries(wanted)) {
+    if (place && !optional && found[place]?.version !== version) return false
+  }
+  const load = 'new (require("better-sqlite3"))(":memory:"); import("vite")'
+  return spawnSync(process.execPath, ["--eval", load], { cwd: root }).status === 0
 }
 
 /** Runs npm, which ends with this command: left running after Ctrl+C, it would disturb the next start. @param {string[]} args */

@@ -28,6 +28,7 @@ let stage = "starting"
 let pageAddress = ""
 /** Arguments of launches that came before the window. @type {string[][]} */
 const waiting = []
+const parent = process.ppid
 
 exitOnFailure(async () => {
   const settings = readSettings()
@@ -49,6 +50,7 @@ exitOnFailure(async () => {
   const windows = windowsToTry(settings.shell, data)
   // Found before the signals are taken over: Ctrl+C must be able to end a download.
   const first = windows.next().value
+  setInterval(endWithNpm, 1_000).unref()
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, interrupt)
   // A closed terminal takes no more lines. That must not end this command before the page has saved.
   for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {})
@@ -94,6 +96,7 @@ async function openWindow(program, args, env) {
 
 /** Another start on the same data folder. While this one ends it gets no answer, waits and takes over. @param {string[]} args */
 function takeLaunch(args) {
+  endWithNpm()
   if (stage === "ending") return undefined
   if (stage === "serving") return { address: pageAddress }
   if (stage === "open" && window?.connected) window.send({ type: "launch", args })
@@ -187,6 +190,11 @@ async function keepService(settings) {
     keepService({ ...settings, port: Number(new URL(address).port) })
   })
   return address
+}
+
+/** A signal to npm ends it and the shell between them, but doesn't reach this command. */
+function endWithNpm() {
+  if (process.env.npm_lifecycle_event && process.ppid !== parent) end(0)
 }
 
 let interrupted = false

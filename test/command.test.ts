@@ -125,8 +125,14 @@ test("Ctrl+C lets the page save before the window goes, and the service last", a
   await vi.waitFor(async () => expect(await next.evaluate(() => localStorage.getItem("saved"))).toBe("yes"))
 })
 
-test("a killed command leaves nothing behind that stops the next one", async () => {
-  const first = start()
+test.each([
+  { name: "command", run: start },
+  {
+    name: "npm",
+    run: () => installation.start("sh", ["-c", "node scripts/start.mjs; true"], { npm_lifecycle_event: "start" }),
+  },
+])("a killed $name leaves nothing behind that stops the next one", async ({ run }) => {
+  const first = run()
   const address = await addressOf(first)
   first.child.kill("SIGKILL")
   await first.code

@@ -1,9 +1,11 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { createServer, type IncomingHttpHeaders, request, type Server } from "node:http"
+import { createServer as createSecureServer, globalAgent } from "node:https"
 import { type AddressInfo, connect } from "node:net"
 import { networkInterfaces, tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import tls from "node:tls"
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { WebSocket, WebSocketServer } from "ws"
 import { createPageServer, runOnFirstAvailablePort } from "./page-server"
 
@@ -141,6 +143,31 @@ test("without the service the page sees a dead network, not an answer", async ()
   alone.close()
 })
 
+test("a certificate of one's own is accepted when the system trusts it, else the terminal says what to do", async () => {
+  const own = createSecureServer({ key, cert }, (_request, response) => response.end("pong"))
+  await new Promise<void>(resolve => own.listen(0, "localhost", resolve))
+  const said = vi.spyOn(console, "error").mockReturnValue()
+  const ping = async () => {
+    const service = `https://localhost:${(own.address() as AddressInfo).port}`
+    const alone = createPageServer({ folder, service, publicAddress: service })
+    const at = await runOnFirstAvailablePort(alone, [0])
+    onTestFinished(() => void alone.close())
+    return (await fetch(`http://localhost:${at}/ping`)).text()
+  }
+  const { getCACertificates } = tls as { getCACertificates?: unknown }
+  onTestFinished(() => {
+    Object.assign(tls, { getCACertificates })
+    globalAgent.options.secureContext = undefined
+    said.mockRestore()
+    own.close()
+    own.closeAllConnections()
+  })
+  await expect(ping()).rejects.toThrow()
+  expect(said.mock.calls.join()).toMatch(/certificate.* in NODE_EXTRA_CA_CERTS/)
+  Object.assign(tls, { getCACertificates: (kind: string) => (kind === "system" ? [cert] : []) })
+  expect(await ping()).toBe("pong")
+})
+
 test("it takes the next port when one is busy, and answers to this machine only", async () => {
   const next = createServer()
   expect(await runOnFirstAvailablePort(next, [port, 0])).not.toBe(port)
@@ -170,3 +197,20 @@ test("a port that the system keeps for itself leads to the next", async () => {
   expect(await runOnFirstAvailablePort(other, [1, 0])).toBeGreaterThan(1)
   other.close()
 })
+
+/** For "localhost", signed by itself. */
+const cert = `-----BEGIN CERTIFICATE-----
+MIIBXjCCAQSgAwIBAgIBATAKBggqhkjOPQQDAjAUMRIwEAYDVQQDDAlsb2NhbGhv
+c3QwIBcNMDAwMTAxMDAwMDAwWhgPMjEwMDAxMDEwMDAwMDBaMBQxEjAQBgNVBAMM
+CWxvY2FsaG9zdDBZMBMGByqGSM49AgEGCCqGSM49AwEHA0IABFyqwax/RU8eLw6O
+y2hCl6Pf/Lecr3+bZCUYmKYC+PDHvQYtHfz5ns00NxWRUlwom0RvdtmGbXl0nfLY
+K+iswjSjRTBDMBQGA1UdEQQNMAuCCWxvY2FsaG9zdDAMBgNVHRMEBTADAQH/MB0G
+A1UdDgQWBBSnvTi6mg4KhsvXQaJMxk1cGL6IuDAKBggqhkjOPQQDAgNIADBFAiEA
+mN2nUGj2JpBuFm1qGffSiXeDlH0jgu+nh+W/iv55MKkCIFDjuX0EsEXY5COhRXlt
+ATIc5H5RNUhZZI08DlkG6S4T
+-----END CERTIFICATE-----`
+const key = `-----BEGIN PRIVATE KEY-----
+MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgSut6IlOrUJ+e0xXK
+3/7puweF03308+fXco017+Vvx32hRANCAARcqsGsf0VPHi8OjstoQpej3/y3nK9/
+m2QlGJimAvjwx70GLR38+Z7NNDcVkVJcKJtEb3bZhm15dJ3y2CvorMI0
+-----END PRIVATE KEY-----`

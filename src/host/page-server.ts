@@ -2,6 +2,7 @@ import * as http from "node:http"
 import * as https from "node:https"
 import { type AddressInfo, createServer as createTwin, type Server as NetServer, type Socket } from "node:net"
 import type { Duplex } from "node:stream"
+import tls from "node:tls"
 import { getRequestListener } from "@hono/node-server"
 import { LONGEST_REQUEST_MS } from "../org/util/file-limits"
 import { globalSettingsScript, type PageSettings } from "../org/util/global-settings"
@@ -23,6 +24,7 @@ export interface PageServerOptions extends PageSettings {
  * talks to its own origin only, with the service's cookies.
  */
 export function createPageServer(options: PageServerOptions): http.Server {
+  if (new URL(options.service).protocol === "https:") trustSystem()
   const files = getRequestListener(pageFiles(options.folder, options).fetch, {
     overrideGlobalObjects: false,
     // Paths that can't be read lead to no file.
@@ -63,6 +65,15 @@ function isOwnPage({ headers, socket, url }: http.IncomingMessage): boolean {
   return headers["sec-fetch-dest"] === "document" && isEntry(pathOf(url))
 }
 
+/** Node knows the public authorities only. The system, as browsers do, may also trust a company's, or one's own. */
+function trustSystem() {
+  // Since Node 22.15.
+  const { getCACertificates } = tls as { getCACertificates?(kind: "default" | "system"): string[] }
+  if (!getCACertificates) return
+  const ca = [...getCACertificates("default"), ...getCACertificates("system")]
+  https.globalAgent.options.secureContext = tls.createSecureContext({ ca })
+}
+
 const pathOf = (url = "/") => url.replace(/[?#].*$/, "")
 const isEntry = (path: string) => path === "/" || path === "/index.html"
 
@@ -91,9 +102,24 @@ function forward(options: PageServerOptions, request: http.IncomingMessage, resp
     answer.pipe(response)
   })
   // Without the service the page must see what it would see without a network, not an answer.
-  asked.on("error", () => response.destroy())
+  asked.on("error", error => {
+    if (!response.destroyed) tellOnce(error)
+    response.destroy()
+  })
   response.on("close", () => asked.destroy())
   request.pipe(asked)
+}
+
+const told = new Set<string>()
+
+/** Says in the terminal why the service can't be reached: the page can't know. */
+function tellOnce({ message, code = "" }: NodeJS.ErrnoException) {
+  const reason = message || code
+  if (told.has(reason)) return
+  told.add(reason)
+  const isUnknown = /SELF_SIGNED|ISSUER_CERT|VERIFY_LEAF/.test(code)
+  const advice = isUnknown ? " Name the file with its authority's certificate in NODE_EXTRA_CA_CERTS." : ""
+  console.error(`The service can't be reached: ${reason}.${advice}`)
 }
 
 function forwardSocket(options: PageServerOptions, request: http.IncomingMessage, socket: Duplex, head: Buffer) {
