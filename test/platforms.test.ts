@@ -54,6 +54,22 @@ describe.each([
   )
 })
 
+test.each([
+  ["a large Android tablet", true],
+  ["a laptop with a touch screen", false],
+])("%s has an ARM processor, too, and calls itself a Linux desktop", async (_, isTablet) => {
+  const outline = await openOutline("a", {
+    userAgent: agent("X11; Linux x86_64"),
+    // Its first pointer is a finger.
+    device: { hasTouch: isTablet },
+    prepare: () => {
+      Object.defineProperties(navigator, { platform: { value: "Linux aarch64" }, maxTouchPoints: { value: 10 } })
+    },
+  })
+  expect(await outline.page.getByRole("button", { name: "Zoom in" }).count()).toBe(isTablet ? 1 : 0)
+  await outline.close()
+})
+
 test("on a Mac, the menu of Ctrl+click acts on the selected rows", async () => {
   const outline = await openOutline("a / b", { userAgent: agent("Macintosh; Intel Mac OS X 10_15_7") })
   const name = outline.page.locator(".page .name .content").getByText("a", { exact: true })

@@ -6,6 +6,7 @@ import { platformFlags } from "../../org/platform/flags"
 import { pageStart } from "../../org/ports/page"
 import { search } from "../../org/ports/search"
 import { getAppState, watchAppState } from "../../org/state/store"
+import { foldDiacritics } from "../../org/text/fold-diacritics"
 import type { Item } from "../classes/item"
 import { openWayTo } from "../classes/search-marks"
 import { Location } from "../commands/location"
@@ -106,7 +107,9 @@ const searchProvider: Provider = {
     // Reads the branch texts again after a search, which raises the versions of the items that it marks.
     for (const hook of ["app:init", "tree-search:cancel"] as const) hooks.before(hook, readBranchesWhenIdle)
     // The index knows only words.
-    hooks.middleware("inline-search:iterator", (text, next) => (text.includes('"') ? phraseSource(text) : next()))
+    hooks.middleware("inline-search:iterator", (text, next) =>
+      foldDiacritics(text).includes('"') ? phraseSource(text) : next(),
+    )
   },
 
   boot() {

@@ -3,7 +3,7 @@ import { type OutlinePage, openOutline } from "../../testing/app/outline-page"
 
 const items = [
   "food / foo-bar / x#tag / c++x / or / R&amp;D",
-  "Crème brûlée / cafe\u0301 noir / 東京タワーの夜 / 1東京 / 用Excel做表 / #会議室 / #会議",
+  "Crème brûlée / cafe\u0301 noir / 東京タワーの夜 / 1東京 / 用Excel做表 / #会議室 / #会議 / “l’été”",
   'say "hi there" / red apple / green apple // ripe pear / <b>bo</b>ld &amp; true',
   "<i>slanted</i> / plain // <u>lined</u>",
   "+ closed{deep{treasure}} / ✓ done{below}",
@@ -78,6 +78,8 @@ test.each([
   ["c++ ", "[c++]x"],
   ["CREME brûl", "[Crème] [brûl]ée"],
   ["café noi", "[cafe\u0301] [noi]r"],
+  ["l'ete", "“[l’été]”"],
+  ["“hi there”", 'say "[hi there]"'],
   ["タワー", "東京[タワー]の夜"],
   ["東京", "[東京]タワーの夜 / 1[東京]"],
   ["東京1", ""],

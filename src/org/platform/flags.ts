@@ -6,7 +6,10 @@ function readPlatform() {
   const desktopApp = "hostMessenger" in globalThis
   // A tablet's Safari calls itself a Mac.
   const iOS = /iPhone|iPad|iPod/.test(agent) || (!desktopApp && /Macintosh/.test(agent) && navigator.maxTouchPoints > 1)
-  const android = /Android/.test(agent)
+  // Chrome on a large Android tablet calls itself a Linux desktop. On a laptop with such a processor and a touch screen, the
+  // first pointer is the trackpad.
+  const desktopSite = !desktopApp && /X11; Linux/.test(agent) && /arm|aarch/.test(navigator.platform)
+  const android = /Android/.test(agent) || (desktopSite && matchMedia("(pointer: coarse)").matches)
   const macOS = !iOS && /Macintosh/.test(agent)
   const windows = /Windows/.test(agent)
   const linux = !android && /Linux|CrOS/.test(agent)

@@ -56,7 +56,6 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
   const [values, setValues] = useState<OperatorValue[]>([])
   const [areValuesHidden, setValuesHidden] = useState(false)
   const [nextCaret, setNextCaret] = useState<{ at: number }>()
-  // Read-only until its first focus: browsers fill saved user names into fields that can be written.
   /** The outline's newest step of undo when the last letter was typed here; null before the first one. */
   const typedAfter = useRef<unknown>(null)
   const hasUndone = useRef(false)

@@ -12,6 +12,7 @@ test.each([
   ["|a", "#x", "#x |a"],
   ["la|st month x", "today", "today |x"],
   ["last mo|nth", "#x", "last #x |"],
+  ["会議\u3000#p|\u3000b", "#plan", "会議\u3000#plan |b"],
 ])("%s takes %s: %s", (before, term, after) => {
   expect(edit(insertQueryTerm, before, term)).toBe(after)
 })

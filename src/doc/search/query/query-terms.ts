@@ -29,7 +29,9 @@ export interface EditedQuery {
 }
 
 /** The whole word around the caret. Right after a blank, and at the start, there is none. */
-export function getWordAtCaret(text: string, caret: number): { text: string; index: number } {
+export function getWordAtCaret(query: string, caret: number): { text: string; index: number } {
+  // Japanese keyboards have a blank of their own.
+  const text = query.replace(/\s/g, " ")
   if (caret === 0 || text[caret - 1] === " ") return { text: "", index: caret }
   const index = text.lastIndexOf(" ", caret - 1) + 1
   const end = text.indexOf(" ", caret)
@@ -84,5 +86,5 @@ function findTermAtCaret(text: string, caret: number): { text: string; index: nu
 
 /** One blank after the replaced characters goes with them. */
 function replaceAt(text: string, start: number, length: number, replacement: string): string {
-  return text.slice(0, start) + replacement + text.slice(start + length).replace(/^ /, "")
+  return text.slice(0, start) + replacement + text.slice(start + length).replace(/^\s/, "")
 }

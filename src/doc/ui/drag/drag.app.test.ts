@@ -416,6 +416,17 @@ test("a long press picks an item up; a finger that moves first, or rests on a no
   await phone.close()
 })
 
+test("a tablet's mouse drags by the bullet, however long it rests", async () => {
+  const tablet = await openOutline("a / b / c", { userAgent: "Mozilla/5.0 (Linux; Android 10; K) Chrome/138.0" })
+  await tablet.page.clock.install()
+  await grab(tablet.page, "a")
+  await carryBelow(tablet.page, "b")
+  await tablet.page.clock.runFor(7000)
+  await tablet.page.mouse.up()
+  expect(await tablet.show()).toBe("b / a / c")
+  await tablet.close()
+})
+
 test("on a phone, a card whose left part is scrolled out of sight goes to the column under the finger", async () => {
   const phone = await openPhone("@ plan{to do{apple / pear} / doing{dog / cat}}", "android")
   await phone.page.evaluate(() => {

@@ -195,7 +195,7 @@ export class Drag {
     // The wheel works during a drag.
     window.addEventListener("scroll", () => this.placeDropLine(), { signal })
 
-    if (mobileLayout) {
+    if (this.start.pointer.isTouch) {
       const on = (type: "touchmove" | "touchend" | "touchcancel", handle: (event: TouchEvent) => void) => {
         const listener = (event: TouchEvent) => {
           if (event.cancelable) event.preventDefault()

@@ -42,7 +42,7 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
   private isClosing = false
   /** The pair in which the list was closed. It stays so until the caret has left the pair. */
   private escaped: Pair | undefined
-  /** The pair that was opened last by typing. It stays so until something is written elsewhere. */
+  /** The pair that was opened last by typing. It stays so until something is written behind it, or in another text. */
   private typed: Pair | undefined
   /** Whether the list also opens when the caret comes into a pair that was there already. */
   protected readonly opensForOld: boolean = true
@@ -64,7 +64,7 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
     // Of a pair in a pair, too, or the next letter would open the other list.
     for (const popup of [LinkSearchPopup.instance(), MirrorSearchPopup.instance()]) {
       const target = popup === this ? this.target : new popup.Target(editor)
-      popup.escaped = { root: editor.root, index: target.getMatch().index }
+      popup.escaped = pairAt(editor, target.getMatch().index, popup.Target.enclosure)
     }
     this.shutDown()
   }
@@ -99,9 +99,14 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
     const isShown = this.opened() && this.target.editor === editor && !this.isClosing
     const target = isShown ? this.target : new this.Target(editor)
     const { index, text } = target.getMatch()
-    const isAt = (pair?: Pair) => pair?.root === editor.root && pair.index === index
-    if (isEdit && !isAt(this.typed)) this.typed = undefined
-    if (index >= 0 && isAt(this.escaped)) return
+    const { enclosure } = this.Target
+    const here = pairAt(editor, index, enclosure)
+    const isAt = (pair?: Pair) => pair?.item === here.item && pair.number === here.number
+    if (isEdit && !isAt(this.typed)) {
+      const next = pairAt(editor, getCaretInContent(editor.root).start, enclosure)
+      if (this.typed?.item !== next.item || this.typed.number < next.number) this.typed = undefined
+    }
+    if (isAt(this.escaped)) return
     this.escaped = undefined
     if (index < 0 || window.getSelection()?.getRangeAt(0).collapsed === false) {
       this.shutDown()
@@ -134,17 +139,24 @@ class MirrorSearchPopup extends SearchPopup {
   protected override readonly opensForOld = false
 }
 
-/** An opening pair of brackets: the text that holds it, and its offset there. */
+/** An opening pair of brackets, counted: undo draws its text anew, and what is mended in front of it moves it. */
 interface Pair {
-  root: Element
-  index: number
+  item: string
+  number: number
 }
+
+/** The pair that opens at the offset, or the next one. Without a match it equals no other. */
+const pairAt = (editor: Editor, offset: number, { left }: Enclosure): Pair => ({
+  item: editor.item?.id ?? "",
+  number: offset < 0 ? Number.NaN : plainTextIn(editor.root).slice(0, offset).split(left).length,
+})
 
 /** "[[ -f a && -f b ]]", "x[[i]]", or something of several lines. */
 const isCode = (match: string, before = "") => /^.. .* ..$|\n/.test(match) || /[\w)\]]/.test(before)
 
 /** Types the closing pair behind an opening one that was just typed, unless it is there, and answers where that is. */
-function closePair(editor: Editor, { left, right }: Enclosure): Pair | undefined {
+function closePair(editor: Editor, enclosure: Enclosure): Pair | undefined {
+  const { left, right } = enclosure
   const text = plainTextIn(editor.root)
   const { start } = getCaretInContent(editor.root)
   if (!text.endsWith(left, start)) return undefined
@@ -154,7 +166,7 @@ function closePair(editor: Editor, { left, right }: Enclosure): Pair | undefined
     editor.setCaret(start)
     noteTextAhead(editor.root, right)
   }
-  return { root: editor.root, index: start - left.length }
+  return pairAt(editor, start - left.length, enclosure)
 }
 
 function InlineSearchView({ popup }: { popup: SearchPopup }) {

@@ -64,6 +64,7 @@ test.each([
   ["the caret between two pairs is in neither", "((a)) x| ((b))", "'y' Enter", "((a)) xy / | ((b))"],
   ["a mirror replaces an empty item", "|", "'((targ' Enter", "target|"],
   ["a mirror follows an item with text", "x|", "'((targ' Enter", "x / target|"],
+  ["also once a typo in front is mended", "x|", "'((tar' Home 'y' End ArrowLeft ArrowLeft 'g' Enter", "yx / target|"],
   ["a mirror made in a note spares the name", "x // n|", "Backspace '((targ' Enter", "x / target|"],
   ["a mirror stays among search results", "x|", "Escape 'x' Enter Tab End '((targ' Enter", "x / target|"],
   ["a mirror spares a note", "| // note", "'((targ' Enter", " // note / target|"],
@@ -72,6 +73,16 @@ test.each([
   await outline.press(keys)
   await expect.poll(show).toBe(`target / ${after}`)
   expect(await picker().count()).toBe(0)
+})
+
+test("after an undo, the list comes with the next letters", async () => {
+  await set("target / |")
+  await outline.press("'((targ' Enter")
+  await expect.poll(show).toBe("target / target|")
+  await outline.press("Control+z 'et'")
+  expect(await show()).toBe("target / ((target|))")
+  await outline.press("Enter")
+  await expect.poll(show).toBe("target / target|")
 })
 
 test("the list follows a syllable that changes while it is composed", async () => {
