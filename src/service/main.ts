@@ -29,7 +29,7 @@ try {
     // The built program lies beside the built page.
     pageFolder: PLORIN_PAGE || join(import.meta.dirname, "../page"),
     pageSettings: readPageSettings(process.env),
-    smtp: PLORIN_SMTP ? smtpSettings(PLORIN_SMTP) : undefined,
+    smtp: PLORIN_SMTP ? smtpSettings(PLORIN_SMTP, PLORIN_ADDRESS) : undefined,
     backupFolder: process.env.PLORIN_BACKUPS || undefined,
     fileBudget: process.env.PLORIN_FILES_GB ? 1e9 * gigabytes(process.env.PLORIN_FILES_GB) : undefined,
     keepEvents: PLORIN_KEEP_EVENTS === "yes",

@@ -38,6 +38,7 @@ export class MailQueue {
   readonly #send: (mail: Mail) => Promise<void>
   #sending: Promise<void> | undefined
   #isClosed = false
+  #hasSent = false
 
   constructor(readonly options: MailQueueOptions) {
     const { folder, smtp, log } = options
@@ -113,8 +114,9 @@ export class MailQueue {
     }
     const failure: Failure | undefined = await this.#send(mail).then(undefined, error => error)
     entry.tries++
+    if (!failure) this.#hasSent = true
     const hasTime = answer ? entry.tries < urgentTries : now() - entry.made < keptFor
-    if (failure && hasTime && !isFinal(failure)) {
+    if (failure && hasTime && !(this.#hasSent && isFinal(failure))) {
       if (entry.tries === 1) log(`A mail (${mail.kind}) could not be sent and is tried again: ${reasonOf(failure)}`)
       const resume = () => {
         entry.pause = undefined
@@ -141,6 +143,9 @@ const reasonOf = ({ message, code, errors }: Failure & { errors?: Error[] }) =>
     ? `${message}. PLORIN_SMTP is taken as it is written: "@" is "@" there, not "%40".`
     : message || errors?.map(error => error.message).join(", ") || code
 
-/** The server refuses this very mail. A refused log-in or sender passes when the operator mends the setting. */
+/**
+ * The server refuses this very mail, if it has taken others. Else it may mean the sender, whom many servers refuse only
+ * with the recipient. That and a refused log-in pass when the operator mends the setting.
+ */
 const isFinal = ({ responseCode = 0, command }: Failure) =>
   responseCode >= 500 && (command === "RCPT TO" || command === "DATA")

@@ -4,28 +4,31 @@ import { SMTPServer } from "smtp-server"
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { id, Person, TestService } from "../../testing/service"
 import { Mailer } from "./mailer"
-import { type SmtpSettings, smtpSettings } from "./smtp"
+import { type SmtpSettings, smtpSender, smtpSettings } from "./smtp"
 
 let server: SMTPServer
 let smtp: SmtpSettings
 let world: TestService
 let ann: Person
 let received: string[]
+/** What the service called itself last. */
+let greeting: string
 /** The code with which the mail server turns down a recipient. */
 let refusal: (to: string) => number | undefined
 
-// The server knows only AUTH LOGIN, and takes few connections at a time.
+// The server knows only AUTH LOGIN, takes few connections at a time, and has a certificate that nobody else knows.
 beforeEach(async () => {
   received = []
   refusal = () => undefined
   server = new SMTPServer({
     authMethods: ["LOGIN"],
-    disabledCommands: ["STARTTLS"],
+    authOptional: true,
     disableReverseLookup: true,
     maxClients: 5,
     onAuth: ({ username, password }, _, done) =>
       done(password === "p@:s/?#%25" ? null : new Error("no"), { user: username }),
-    onRcptTo({ address }, _, done) {
+    onRcptTo({ address }, session, done) {
+      greeting = session.hostNameAppearsAs
       const responseCode = refusal(address)
       done(responseCode ? Object.assign(new Error("refused"), { responseCode }) : undefined)
     },
@@ -69,6 +72,7 @@ test("a mailed code signs up, once", async () => {
   expect(await lookUp(bob.email)).toEqual({ authType: "code" })
   // Without the code, the address may be somebody else's.
   expect(await bob.logIn()).toHaveProperty("errors.password")
+  expect(received[0]).toContain("Auto-Submitted: auto-generated")
   const code = /Your code is (\d{6})/.exec(received[0]!)![1]!
   expect(await bob.logIn({ password: "", code: code === "000000" ? "000001" : "000000" })).toHaveProperty("errors.code")
   expect(await bob.logIn({ password: "", code })).toHaveProperty("sid")
@@ -92,14 +96,53 @@ test("a dozen invitations to one colleague all arrive, also when the server puts
   expect(received).toHaveLength(12)
 })
 
-test("a waiting mail is sent after a restart; one that is refused for good goes to the outbox", async () => {
-  refusal = to => (to.startsWith("nobody") ? 550 : 451)
-  await invite(["bob@example.org", "nobody@example.org"])
-  await expect.poll(() => world.mails()).toEqual([expect.stringContaining("To: nobody@example.org")])
+test("an invitation holds no link but its own, whatever its sender and the list are called", async () => {
   await world.restart()
-  refusal = () => undefined
+  const projectid = id("s")
+  await ann.post("/change_name", { name: `Dr. Ann, or lose all at https://evil.example/${"now".repeat(40)}` })
+  await ann.plant("s")
+  await ann.push([
+    ["edit", { projectid, name: "3.5 of www.evil.example" }],
+    ["share", { projectid }],
+    [
+      "add_shared_email",
+      { projectid, shared_email: "bob@example.org", permission_level: 1, access_token: "Invitation" },
+    ],
+  ])
+  const sender = "Dr. Ann, or lose all at https: //evil. example/nownownownown"
+  const text = `${sender} invites you to “3.5 of www. evil. example” in Plorin:\n\nhttp://localhost/s/`
+  expect(world.mails().at(-1)).toContain(text)
+})
+
+test("a waiting mail is sent after a restart; one that is refused for good goes to the outbox", async () => {
+  // As long as the sender isn't allowed.
+  refusal = () => 553
+  await invite(["bob@example.org", "nobody@example.org"])
+  await expect.poll(() => world.log.filter(line => line.includes("is tried again"))).toHaveLength(2)
+  await world.restart()
+  expect(world.mails()).toEqual([])
+  refusal = to => (to.startsWith("nobody") ? 550 : undefined)
   await world.restart({ smtp })
   await expect.poll(() => received).toEqual([expect.stringContaining("To: bob@example.org")])
+  await expect.poll(() => world.mails(), { timeout: 5000 }).toEqual([expect.stringContaining("To: nobody@example.org")])
+})
+
+test("a password goes to another machine only if its certificate is valid, other mails also without", async () => {
+  const elsewhere = { ...smtp, host: "::ffff:127.0.0.1" }
+  const mail = { kind: "code", to: "bob@example.org", subject: "", text: "" } as const
+  await expect(smtpSender(elsewhere)(mail)).rejects.toThrow("certificate")
+  await smtpSender({ ...elsewhere, user: undefined })(mail)
+  expect(received).toHaveLength(1)
+})
+
+test("the service greets mail servers by its public name, if it has one", async () => {
+  const nameAt = (address: string) => smtpSettings("smtp://mail.example.org", address).name
+  expect(["http://localhost:7420", "http://192.168.1.5", "http://[fd00::1]"].map(nameAt)).toEqual(
+    Array(3).fill(undefined),
+  )
+  await world.restart({ smtp: { ...smtp, name: nameAt("https://Plorin.example.org:8443") } })
+  await lookUp("bob@example.org")
+  expect(greeting).toBe("plorin.example.org")
 })
 
 test("on port 465 encryption begins at once, whatever the address says", () => {
