@@ -11,6 +11,8 @@ type Invitation = Effects["invitations"][number]
 /** Of waiting ones at a time. Others who write mails in the same hour must get some through. */
 const mostWaitingMails = 150
 
+const longestName = 60
+
 /** Invites people once the share that they are invited to is stored. Those who are too many for this hour wait. */
 export function mailInvitations(context: ServiceContext, effects: Effects): void {
   if (!effects.invitations.length) return
@@ -47,13 +49,15 @@ function mail({ documents, users, mailer, address, log }: ServiceContext, invita
   const name = plainText(markup).replace(/\s+/g, " ").trim().slice(0, 200) || "a list"
   const slug = slugify(name) || item.slice(-12)
   const link = `${address}/s/${encodeURIComponent(slug)}/${mailedToken(documents.db, token)}`
-  const sender = inviter ? [inviter.firstName, inviter.lastName].filter(Boolean).join(" ") || inviter.email : "Somebody"
+  const fullName = inviter && withoutLinks(`${inviter.firstName} ${inviter.lastName}`.trim()).slice(0, longestName)
+  const sender = fullName || inviter?.email || "Somebody"
+  const title = withoutLinks(name)
   try {
     mailer.send({
       kind: "invitation",
       to: email,
-      subject: `${sender} shared “${name.slice(0, 80)}” with you`,
-      text: `${sender} invites you to “${name}” in Plorin:\n\n${link}`,
+      subject: `${sender} shared “${title.slice(0, 80)}” with you`,
+      text: `${sender} invites you to “${title}” in Plorin:\n\n${link}`,
     })
     return true
   } catch (error) {
@@ -61,6 +65,9 @@ function mail({ documents, users, mailer, address, log }: ServiceContext, invita
     return false
   }
 }
+
+/** Mail programs make links of whatever looks like an address, and anybody may write anything here. */
+const withoutLinks = (text: string) => text.replace(/[.:](?=[\p{L}\p{Cf}/\\])/gu, "$& ")
 
 const statementsOf = statements(db => ({
   noteUnmailed: db.prepare("UPDATE invitations SET unmailed_from = ? WHERE token = ?"),

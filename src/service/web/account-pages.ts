@@ -137,8 +137,8 @@ const expired = (c: Context) =>
   page(
     c,
     "This link no longer works",
-    html`<p>It was used already, it is older than a day, or your password or address has changed since. You can ask for a
-      new one.</p>`,
+    html`<p>A newer mail has taken its place, it was used already, it is older than a day, or your password or address has
+      changed since. Use the link in the newest mail, or ask for a new one.</p>`,
     404,
   )
 
