@@ -172,6 +172,7 @@ export class OutlineTransaction {
         return true
       case "bulk_create": {
         const items = this.#newItems(JSON.parse(data.project_trees))
+        if (!items) return false
         const { after: _, split, ...rest } = data
         const siblings = outline.childrenOf(data.parentid)
         const starting_priority = placeOfNew(data, siblings, id => id)
@@ -310,8 +311,8 @@ export class OutlineTransaction {
     this.#views.undeleted(operation, id, witnesses)
   }
 
-  /** Whoever sends them, new items are this author's, made at this time. */
-  #newItems(records: ItemRecord[]): NewItem[] {
+  /** Whoever sends them, new items are this author's, made at this time. Nothing if others bring too much metadata. */
+  #newItems(records: ItemRecord[]): NewItem[] | undefined {
     const copy = ({ id, nm, no, cp, gid, metadata, ch }: ItemRecord): NewItem => ({
       id,
       nm: withWholeButtons(nm ?? ""),
@@ -327,6 +328,7 @@ export class OutlineTransaction {
     const items = records.map(copy)
     const waiting = [...items]
     for (let item = waiting.pop(); item; item = waiting.pop()) {
+      if (item.metadata && this.stamp.ex !== null && isTooLarge(item.metadata, this.stamp.ex)) return undefined
       if (!item.ch) continue
       item.ch = item.ch.map(copy)
       for (const child of item.ch) waiting.push(child)

@@ -155,6 +155,21 @@ test("nobody can fill the metadata of a list so that its owner's changes are ref
     { share },
   )
   expect((await ann.push([note(id("s"), 1000)])).own!.ops[0]!.server_data).toBeUndefined()
+
+  // Nor by making a row anew.
+  const anew = (length: number) => ({
+    parentid: "None",
+    project_trees: JSON.stringify([{ id: id("a"), nm: "a", metadata: { x: "x".repeat(length) } }]),
+  })
+  await bob.push(
+    [
+      ["delete", { projectid: id("a") }],
+      ["bulk_create", { ...anew(2 ** 20 - 20), starting_priority: 0 }],
+      ["undelete", { ...anew(2_000_000), projectid: id("a"), priority: 0 }],
+    ],
+    { share },
+  )
+  expect((await ann.push([note(id("a"), 1000)])).own!.ops[0]!.server_data).toBeUndefined()
 })
 
 const shareAgain: Change = ["share", { projectid: id("a") }]

@@ -15,7 +15,14 @@ import { VISITOR } from "../outline/share-table"
 import { textAsHtml } from "../outline/text-as-html"
 import { statements } from "../storage/statements"
 import { mayRun, named } from "./operation-rights"
-import { baseOf, type PushedOperation, type PushedTree, readOperation, TooMuchError } from "./push-schema"
+import {
+  baseOf,
+  isTooLargePaste,
+  type PushedOperation,
+  type PushedTree,
+  readOperation,
+  TooMuchError,
+} from "./push-schema"
 import { followerView, ownView, timeOfComing } from "./views"
 
 export interface ExchangeRequest extends Reader {
@@ -146,15 +153,10 @@ class Exchange {
   }
 
   #read(values: unknown[], limit: WorkLimit): PushedOperation[] {
-    const operations = values.map((value, place) => {
+    return values.map((value, place) => {
       limit.check(place)
       return readOperation(value)
     })
-    if (operations.some(operation => operation.isTooLarge)) {
-      this.#holdsTooLarge = true
-      this.request.keepBody()
-    }
-    return operations
   }
 
   #answer(
@@ -285,6 +287,10 @@ class Exchange {
     // Asked anew each time: an operation before this one may have changed the level.
     const current = access ? this.#access(access.share.id) : "owner"
     const operation = orMadeAnew(inDocument(pushed, access), transaction)
+    if (operation.isTooLarge && !this.#holdsTooLarge) {
+      this.#holdsTooLarge = true
+      this.request.keepBody()
+    }
     const cameAt = () => timeOfComing(this.documents, access!, this.request)
     const isAllowed = mayRun(operation, this.request.user, current, outline, cameAt)
     if (access && !isAllowed) {
@@ -354,7 +360,8 @@ function orMadeAnew(operation: PushedOperation, transaction: OutlineTransaction)
   // The page shows the old one, whose makers and dates a new one hasn't, and needs a fresh copy.
   transaction.refused = true
   const { parentid, priority: starting_priority, after } = data
-  return { ...operation, type: "bulk_create", data: { parentid, starting_priority, after, project_trees } }
+  const made = { parentid, starting_priority, after, project_trees }
+  return { ...operation, type: "bulk_create", data: made, isTooLarge: isTooLargePaste(project_trees) }
 }
 
 /**

@@ -209,8 +209,6 @@ function isTooLarge(type: string, data: any): boolean {
   switch (type) {
     case "bulk_create":
       return isTooLargePaste(data.project_trees)
-    case "undelete":
-      return data.project_trees !== undefined && isTooLargePaste(data.project_trees)
     case "bulk_move":
       refuseCountless(data.projectids_json, mostRecords)
       return false
@@ -240,7 +238,7 @@ function refuseCountless(json: string, most = mostValues) {
   if (holdsMoreValues(json, most)) throw new TooMuchError("it concerns too many items")
 }
 
-function isTooLargePaste(text: string): boolean {
+export function isTooLargePaste(text: string): boolean {
   refuseCountless(text)
   let count = 0
   const waiting = z.array(z.unknown()).parse(JSON.parse(text))
