@@ -305,6 +305,7 @@ test.each([
   {
     name: "is blocked",
     script: `IDBFactory.prototype.open = () => { ${refuse("SecurityError")} }
+      BroadcastChannel = function () { ${refuse("SecurityError")} }
       Object.defineProperty(window, "localStorage", { get() { ${refuse("SecurityError")} } })`,
     says: "Your browser doesn't let Plorin keep anything on this device.",
   },

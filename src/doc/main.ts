@@ -15,7 +15,8 @@ async function start() {
   try {
     provideIdleCallbacks()
     tolerateTranslators()
-    if (pageGlobals.FULL_OFFLINE_ENABLED) pageGlobals.FULL_OFFLINE_ENABLED = await takeStorageLock()
+    // Firefox refuses it where it blocks all cookies, and then it stores nothing either.
+    if (pageGlobals.FULL_OFFLINE_ENABLED) pageGlobals.FULL_OFFLINE_ENABLED = await takeStorageLock().catch(() => false)
     await App.start({ use, cnf })
     setPageGlobal("ioc", ioc)
   } catch (error) {

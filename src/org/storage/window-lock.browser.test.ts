@@ -1,5 +1,17 @@
 import { expect, onTestFinished, test, vi } from "vitest"
-import { takeStorageLock } from "./window-lock"
+import { isStorageLocked, releaseStorageLock, takeStorageLock } from "./window-lock"
+
+test("without HTTPS one of several pages gets the lock, and the next one as soon as that has ended", async () => {
+  const locks = vi.spyOn(Navigator.prototype, "locks", "get").mockReturnValue(undefined as never)
+  onTestFinished(() => locks.mockRestore())
+  const restored = await Promise.all([takeStorageLock(), takeStorageLock(), takeStorageLock()])
+  expect(restored.filter(hasLock => hasLock)).toEqual([true])
+  expect(await isStorageLocked()).toBe(true)
+  releaseStorageLock()
+  expect(await isStorageLocked()).toBe(false)
+  expect(await takeStorageLock()).toBe(true)
+  releaseStorageLock()
+})
 
 test("a page that is too busy to hear at once that it has the lock keeps it", async () => {
   vi.spyOn(globalThis, "setTimeout").mockImplementationOnce(giveUp => queueMicrotask(giveUp) as never)

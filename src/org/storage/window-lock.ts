@@ -1,4 +1,7 @@
+import { deleteDB, openDB } from "idb"
+
 const NAME = "plorin"
+const DATABASE = "plorin-lock"
 /** A page that was just closed or reloaded may hold the lock for another moment. A busy machine needs longer for that. */
 const PATIENCE = 5_000
 
@@ -13,8 +16,6 @@ export let releaseStorageLock = (): void => {}
  * lock, so the next one neither waits for it nor gives up on one that is going away.
  */
 export function takeStorageLock(): Promise<boolean> {
-  const locks = globalThis.navigator?.locks
-  if (!locks) return Promise.resolve(true)
   return new Promise(resolve => {
     const channel = new BroadcastChannel(NAME)
     const waiting = new AbortController()
@@ -39,7 +40,8 @@ export function takeStorageLock(): Promise<boolean> {
       channel.onmessage = ({ data }) => data === "who?" && channel.postMessage("I")
       // Another page may have asked before this one could answer.
       channel.postMessage("I")
-      addEventListener("pagehide", () => channel.close())
+      // A page that is only put aside comes back with the lock, unless another one has asked for it.
+      addEventListener("pagehide", ({ persisted }) => persisted || channel.close())
       return new Promise<void>(resolve => {
         releaseStorageLock = () => {
           channel.close()
@@ -48,13 +50,37 @@ export function takeStorageLock(): Promise<boolean> {
       })
     }
     channel.onmessage = ({ data }) => data === "I" && giveUp()
-    locks.request(NAME, { signal: waiting.signal }, hold).catch(giveUp)
+    const { locks } = navigator
+    const request = locks ? locks.request(NAME, { signal: waiting.signal }, hold) : lockDatabase(hold)
+    request.catch(giveUp)
     channel.postMessage("who?")
   })
 }
 
 /** Whether a page keeps its edits in the storage now. */
 export async function isStorageLocked(): Promise<boolean> {
-  const { held = [] } = await navigator.locks.query()
-  return held.some(({ name }) => name === NAME)
+  if (navigator.locks) {
+    const { held = [] } = await navigator.locks.query()
+    return held.some(({ name }) => name === NAME)
+  }
+  turn ??= lockDatabase(async () => {}).finally(() => (turn = undefined))
+  return Promise.race([turn.then(() => false), new Promise<true>(resolve => setTimeout(resolve, 1_000, true))])
+}
+
+/** Comes when no page has the lock. It can't be called off, so all who ask meanwhile share it. */
+let turn: Promise<void> | undefined
+
+/**
+ * Browsers give locks only to pages with HTTPS. The others lock a database: it can't be deleted while any page has it
+ * open, even one that sleeps, and whoever makes it anew holds it.
+ */
+async function lockDatabase(hold: () => Promise<void> | undefined): Promise<void> {
+  let isMine = false
+  const [, database] = await Promise.all([
+    deleteDB(DATABASE),
+    openDB(DATABASE, 1, { upgrade: () => void (isMine = true) }),
+  ])
+  if (isMine) await hold()
+  database.close()
+  if (!isMine) await lockDatabase(hold)
 }

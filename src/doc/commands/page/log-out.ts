@@ -29,7 +29,12 @@ let otherTabs: BroadcastChannel | undefined
 
 /** Leaves the outline when its user logs out in another tab. With unsent edits the page stays, and asks for a log-in. */
 export function followLogOut(): void {
-  otherTabs = new BroadcastChannel("plorin-log-out")
+  try {
+    otherTabs = new BroadcastChannel("plorin-log-out")
+  } catch {
+    // Firefox refuses it where it blocks all cookies. Nobody can log in there.
+    return
+  }
   otherTabs.onmessage = async ({ data }: MessageEvent<Account>) => {
     if (!isSameAccount(data, getAppState().user)) return
     saveEditingContent()
