@@ -177,6 +177,19 @@ test.each([
   expect(messages.hideMessage).toHaveBeenCalledOnce()
 })
 
+test("a push on a line that has died is sent again once the browser finds out, which it does by another request", async () => {
+  const { fetch } = globalThis
+  let findOut: ((error: Error) => void) | undefined
+  vi.stubGlobal("fetch", (url: string, request: RequestInit) => {
+    if (!url.endsWith("/ping")) return findOut ? fetch(url, request) : new Promise((_, reject) => (findOut = reject))
+    findOut?.(new TypeError("fetch failed"))
+    return fetch(url, request)
+  })
+  rename("x")
+  await pass(40_000)
+  expect(tree.hasUnsavedData()).toBe(false)
+})
+
 test("a push that a proxy finds too large, also when it is repeated, goes in smaller ones", async () => {
   answers = ["lost", "too large", { results: [result] }]
   for (const id of ["a", "b"]) tree.applyLocalEdit(tree.getItemById(id)!, "x", null, [], [])

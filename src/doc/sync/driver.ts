@@ -290,8 +290,12 @@ async function carryOut(isRedo: boolean): Promise<number> {
   // A page that ends now must remember that it sent this, or it would send it anew and have it run twice.
   await localStore.settled()
   // A push waits for as long as it takes. The user must know meanwhile that nothing is saved.
-  const silence = setTimeout(() => pageGlobals.FULL_OFFLINE_ENABLED && showOffline(true), requestTimeoutInMs)
-  const reply = await post(isRedo, isPush ? 0 : requestTimeoutInMs).finally(() => clearTimeout(silence))
+  const silence = setInterval(() => {
+    if (pageGlobals.FULL_OFFLINE_ENABLED) showOffline(true)
+    // When the line has died without a word, the browser finds out by asking for something else.
+    ajax("/ping").catch(() => {})
+  }, requestTimeoutInMs)
+  const reply = await post(isRedo, isPush ? 0 : requestTimeoutInMs).finally(() => clearInterval(silence))
   if (reply.push_lock_timeout) throw new Error("pushAndPollServer received push_lock_timeout response.")
 
   if (reply.logged_out) {

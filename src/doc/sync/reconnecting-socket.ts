@@ -13,6 +13,8 @@ export class ReconnectingSocket {
   private socket: WebSocket | undefined
   private timer: ReturnType<typeof setTimeout> | undefined
   private delay = firstDelayInMs
+  /** No other socket opens before. Some proxies open each one and cut it off at once, though all else gets through. */
+  private restsUntil = 0
   private readonly onOnline = () => this.reconnect()
 
   constructor(
@@ -34,7 +36,7 @@ export class ReconnectingSocket {
 
   /** Connects now instead of after the wait. */
   reconnect(): void {
-    if (this.isOpen) return
+    if (this.isOpen || performance.now() < this.restsUntil) return
     this.delay = firstDelayInMs
     this.drop()
     this.connect()
@@ -53,7 +55,7 @@ export class ReconnectingSocket {
       if (socket !== this.socket) return
       this.drop()
       this.handlers.close()
-      this.timer = setTimeout(() => this.connect(), this.delay)
+      this.timer = setTimeout(() => this.connect(), Math.max(this.delay, this.restsUntil - performance.now()))
       this.delay = Math.min(this.delay * 2, longestDelayInMs)
     }
     // One that is refused has its ten seconds too: the poll that follows would, on success, try again without a pause.
@@ -63,6 +65,7 @@ export class ReconnectingSocket {
       socket.addEventListener("close", onCut)
       clearTimeout(this.timer)
       this.delay = firstDelayInMs
+      this.restsUntil = performance.now() + openingTimeInMs
       this.handlers.open()
     })
     socket?.addEventListener("message", ({ data }) => {

@@ -63,6 +63,7 @@ test("subscriptions are sent at every opening, also those made before and meanwh
   expect(socket().sent).toEqual([[{ type: "A" }], [{ type: "B" }]])
   expect([handlers.onConnect.mock.calls.length, handlers.onReconnect.mock.calls.length]).toEqual([1, 0])
 
+  vi.advanceTimersByTime(10_000)
   socket().end()
   vi.advanceTimersByTime(1_000)
   socket().open()
@@ -96,6 +97,14 @@ test.each([
     },
   ],
   ["ends at once", () => queueMicrotask(() => socket().end())],
+  [
+    "opens and ends at once",
+    () =>
+      queueMicrotask(() => {
+        socket().open()
+        socket().end()
+      }),
+  ],
 ])("where a new socket %s, the page asks every ten seconds", async (_, refuse) => {
   vi.stubGlobal(
     "WebSocket",
@@ -107,10 +116,10 @@ test.each([
     },
   )
   // Each time the service answers.
-  const onDisconnect = vi.fn(() => void setTimeout(() => client.reconnect()))
+  const onDisconnect = () => void setTimeout(() => client.reconnect())
   client.connect("me", { ...handlers, onDisconnect })
   await vi.advanceTimersByTimeAsync(30_500)
-  expect(onDisconnect).toHaveBeenCalledTimes(3)
+  expect(FakeSocket.all).toHaveLength(4)
 })
 
 test("tells each signal to its handler, and nothing of what it doesn't know", () => {
