@@ -80,6 +80,10 @@ export async function isReadable(file: File): Promise<boolean> {
 
 export const TOO_LARGE = `A file may have up to ${LARGEST_FILE / 2 ** 20} MB.`
 
+const CUT_OFF =
+  "The upload was cut off several times. A proxy before Plorin’s service may allow too little size or time for it: " +
+  "whoever runs it can raise the limits. Plorin keeps trying."
+
 class MissingBytesError extends Error {}
 
 /** What the service answers as long as it is away or busy, or until the user has logged in again. */
@@ -243,6 +247,8 @@ export class FileUpload {
 
   /** Answers the folder in which the service has the file. */
   private async send(): Promise<string> {
+    let cutsInARow = 0
+    const noteCut = () => ++cutsInARow === 3 && tellLost(this.record.fileName, CUT_OFF)
     for (let refusedInARow = 0; ; ) {
       try {
         return await inTurn(() => this.attempt())
@@ -255,10 +261,13 @@ export class FileUpload {
           noteLostConnection()
           // It asks the user to log in again.
           if (error instanceof HTTPError && error.status === 401) pollAtOnce()
+          // While the service itself answers, something else ends the uploads, and may do so for ever.
+          if (!(error instanceof HTTPError && error.body)) ajax("/ping").then(noteCut, () => {})
         }
         // It has expired, or the service was started anew and doesn't know it any more. New ones aren't refused for that.
         else if (this.handle && error instanceof HTTPError && error.status === 403 && refusedInARow++ < 3) {
           this.handle = undefined
+          cutsInARow = 0
         } else throw error
       }
     }

@@ -271,7 +271,7 @@ test.each([
   await becomes("{a&amp;b c.pdf+ / +}")
 })
 
-test("a file outlasts any number of restarts of the service, but not one that refuses each address", async () => {
+test("a file outlasts restarts of the service and cuts by a proxy, but not a service that refuses each address", async () => {
   const quicken = () => {
     const { setTimeout } = window
     window.setTimeout = ((run: () => void, delay: number) => setTimeout(run, delay === 3000 ? 0 : delay)) as any
@@ -286,6 +286,12 @@ test("a file outlasts any number of restarts of the service, but not one that re
   await pick(pdf)
   await becomes("a&amp;b c.pdf+")
   expect(attempts).toBe(12)
+
+  await outline.set("|")
+  await page.route("**/store/upload", route => route.abort(), { times: 5 })
+  await pick(pdf)
+  expect(await readLosses()).toContain("A proxy before Plorin’s service may allow too little")
+  await becomes("a&amp;b c.pdf+")
 
   await outline.set("|")
   await page.route("**/store/upload", refuse(403))
