@@ -1,5 +1,6 @@
 import type { Page } from "playwright"
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { pressByVoice } from "../src/testing/app/mouse"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 import { shareFirstItem } from "../src/testing/app/shared-list"
 
@@ -62,6 +63,20 @@ describe("whoever goes on elsewhere writes there to the end", () => {
     await type(" and all that follows")
     expect(await outline.show()).toBe(after)
   })
+})
+
+test.each([
+  ["a button", ["Star"]],
+  ["an entry of a menu", ["Change layout", "Bullets"]],
+])("whoever presses %s by voice control goes on dictating where he was", async (_name, controls) => {
+  await outline.set("@ a{|}")
+  // It becomes a link when the text is left.
+  await type("b.org")
+  for (const name of controls) {
+    await pressByVoice(page.getByRole("button", { name }).or(page.getByRole("menuitem", { name })))
+  }
+  await type(" c")
+  expect(await outline.show()).toBe('@ a{<a href="http://b.org">b.org</a> c|}')
 })
 
 test.each([

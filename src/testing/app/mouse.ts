@@ -17,6 +17,17 @@ export async function boxAtRest(element: Locator): Promise<{ x: number; y: numbe
   return box!
 }
 
+/** As voice control does: in one task the control gets the focus, and then the events of a mouse. */
+export const pressByVoice = (control: Locator): Promise<void> =>
+  control.evaluate(async element => {
+    element.focus()
+    for (const type of ["mousedown", "mouseup", "click"]) {
+      // The page draws between them.
+      await null
+      element.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1 }))
+    }
+  })
+
 /** Presses an item's bullet and pulls it far enough to start a drag. */
 export async function grab(page: Page, text: string): Promise<void> {
   const bullet = await boxAtRest(nameOf(page, text).locator("> .bullet"))

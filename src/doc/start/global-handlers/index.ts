@@ -8,6 +8,7 @@ import { reloadPageFromServer } from "../../commands/page/reload"
 import { isFeatureOn } from "../../features/feature"
 import { onClickOrTap } from "../../screen/pointer/tap"
 import { undoLastDeleteTriggeringDropdown } from "../../undo/undo"
+import { installAccessiblePress } from "./accessible-press"
 import { installClipboardHandlers } from "./clipboard"
 import { installKeyHandlers } from "./keys"
 import { installLeavePageHandlers } from "./leave-page"
@@ -20,6 +21,7 @@ export function installGlobalHandlers(): void {
   installLeavePageHandlers()
   installWindowFocusHandlers()
   installTouchHandlers()
+  installAccessiblePress()
   installTagHandlers()
   document.addEventListener("click", followMessageLink)
   installKeyHandlers()

@@ -95,7 +95,10 @@ function DesktopOffer({ offer }: { offer: DateOffer }) {
       onMouseDown={keepFocus}
       onKeyDown={walkOffer}
       onFocus={() => setTakingKey("enter")}
-      onBlur={event => event.currentTarget.contains(event.relatedTarget) || closeDateOffer()}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (relatedTarget === element) setTakingKey("tab")
+        else if (!currentTarget.contains(relatedTarget)) closeDateOffer()
+      }}
     >
       <Flyout
         className="dateAutocomplete"

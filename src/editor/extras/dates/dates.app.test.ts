@@ -1,5 +1,7 @@
+import type { Locator } from "playwright"
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
 import { dateMarkup, daysFromNow } from "../../../testing/app/dates"
+import { pressByVoice } from "../../../testing/app/mouse"
 import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
 
 let outline: OutlinePage
@@ -86,12 +88,15 @@ describe("The offer", () => {
     expect(await show()).toBe(`a tomorrow|${dates.D}`)
   })
 
-  test("a day of its month takes the place of the words", async () => {
+  test.each([
+    ["the mouse", (control: Locator) => control.click()],
+    ["voice control", pressByVoice],
+  ])("a day of its month, pressed by %s, takes the place of the words", async (_name, press) => {
     await outline.set("|")
     await outline.press("'go Dec 6 2098'")
     await offered("December 2098")
-    await offer().getByLabel("Next month").click()
-    await offer().getByLabel("Friday, January 9, 2099").click()
+    await press(offer().getByLabel("Next month"))
+    await press(offer().getByLabel("Friday, January 9, 2099"))
     expect(await show()).toBe(withDates("go E |"))
   })
 

@@ -54,11 +54,10 @@ export function closeDateOffer(): void {
   if (getAppState().dateAutocompleteValue) updateState({ dateAutocompleteValue: null })
 }
 
-let isEntering = false
-
 /** Closes the offer when the text loses the focus, unless the offer itself gets it. */
 export function closeDateOfferAtBlur(): void {
-  if (!isEntering) closeDateOffer()
+  const next = (window.event as FocusEvent | undefined)?.relatedTarget
+  if (!(next instanceof Element && next.closest(".dateAutocomplete"))) closeDateOffer()
 }
 
 /** Moves the focus from the text into its offer. */
@@ -68,9 +67,7 @@ export function enterDateOffer(control: HTMLElement): void {
   saveContent(element)
   shell.drawNow()
   updateDateAutocomplete(element, textOf(element))
-  isEntering = true
   control.focus({ preventScroll: true })
-  isEntering = false
 }
 
 /** Inserts the offered date, or in its place a day that was picked. */
