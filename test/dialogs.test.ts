@@ -84,3 +84,15 @@ test.each([
     await expect.poll(() => outline.show()).toBe("eaten by me|lon / b")
   },
 )
+
+test("with the rule of ad blockers, an item called Ads shows in the left bar and can be shared", async () => {
+  await outline.set("Ads|")
+  const { page } = outline
+  await page.addStyleTag({ content: 'div[aria-label="Ads"] { display: none !important }' })
+  await page.getByRole("button", { name: "Open the left bar" }).click()
+  await page.getByRole("treeitem", { name: "Ads" }).waitFor()
+  await page.getByRole("link", { name: "Zoom in" }).hover()
+  await page.getByRole("button", { name: "Item menu" }).click()
+  await page.getByRole("menuitem", { name: "Share" }).click()
+  await page.getByRole("dialog", { name: "Ads" }).waitFor()
+})

@@ -76,8 +76,9 @@ export const LeftBarRow = memo(function PageRow(props: RowProps) {
     <div
       role="treeitem"
       tabIndex={0}
-      // Without a label, a screen reader would also read the names of the row's buttons.
-      aria-label={isSearch ? `${location.getSearchString()} in ${name}` : name}
+      // Without a label, a screen reader would also read the names of the row's buttons. The blank at its end keeps ad
+      // blockers from hiding an item that is called "Ads".
+      aria-label={isSearch ? `${location.getSearchString()} in ${name}` : `${name} `}
       aria-level={depth + 1}
       aria-expanded={canExpand ? isExpanded : undefined}
       aria-selected={isHighlighted}

@@ -137,6 +137,15 @@ test("the account's fields save what was typed last, and say when they can't", a
   release()
   await expect.poll(user).toMatchObject({ firstName: "Ann", lastName: "Lee" })
 
+  // Password managers do this unasked.
+  await field("Email").evaluate((input: HTMLInputElement) => {
+    input.focus()
+    input.value = ""
+    input.setRangeText("filled")
+    input.dispatchEvent(new InputEvent("input", { bubbles: true }))
+    input.blur()
+  })
+  expect(await page.getByText("Please include a valid email address").count()).toBe(0)
   await field("Email").fill("abc")
   await field("Email").blur()
   await page.getByText("Please include a valid email address").waitFor()

@@ -81,7 +81,9 @@ function nameDialog(element: HTMLElement): void {
   const own = element.querySelector<HTMLElement>("[data-dialog-name]")?.dataset.dialogName
   const source = element.querySelector("h1, h2") ?? element.querySelector(".paragraph")
   const field = element.querySelector("input[aria-label]")?.getAttribute("aria-label")
-  element.setAttribute("aria-label", own || source?.textContent.slice(0, 200) || field || "Dialog")
+  const name = own || source?.textContent.slice(0, 200) || field || "Dialog"
+  // Ad blockers hide what is called just "Ads", as an item may be.
+  element.setAttribute("aria-label", `${name} `)
 }
 
 /** Tab stays in the element, and goes on at its other end. */

@@ -38,7 +38,7 @@ interface Props<Reply> extends Omit<TextInputProps, "value" | "defaultValue"> {
 
 type Status = "idle" | "saving" | "saved" | { error: string }
 
-/** A text field that saves itself when it loses the focus, and on Enter. */
+/** A text field that saves itself on Enter, and what was typed into it also when it loses the focus. */
 export function SettingsField<Reply extends AccountReply>(props: Props<Reply>) {
   const { endpoint, defaultError, successMessage, externalValidation, onSuccess, ...inputProps } = props
   const input = useRef<TextInputHandle>(null)
@@ -53,7 +53,9 @@ export function SettingsField<Reply extends AccountReply>(props: Props<Reply>) {
 
   // Escape removes the field without a blur event. Its text may show elsewhere already, so it is saved here.
   const unsaved = useRef<string>(undefined)
-  useEffect(() => () => void (unsaved.current !== undefined && save(unsaved.current)), [])
+  // Password managers fill fields unasked, and nobody would notice what that changes.
+  const isTyped = useRef(false)
+  useEffect(() => () => void (isTyped.current && unsaved.current !== undefined && save(unsaved.current)), [])
   const saveText = () => {
     unsaved.current = undefined
     if (input.current) void save(input.current.getValue())
@@ -68,10 +70,11 @@ export function SettingsField<Reply extends AccountReply>(props: Props<Reply>) {
           error={error}
           onChange={event => {
             clear()
+            isTyped.current ||= event.isTrusted
             if (props.value !== undefined) unsaved.current = event.target.value
             props.onChange?.(event)
           }}
-          onBlur={saveText}
+          onBlur={() => isTyped.current && saveText()}
           onKeyDown={event => event.key === "Enter" && !isForInputMethod(event.nativeEvent) && saveText()}
         />
         <div className={cssClass(statusLook)}>
