@@ -260,11 +260,12 @@ test("a row that moves under the caret tells where it is", async () => {
   await expect.poll(said).toBe("below Home, level 1")
 })
 
-test("a zoom never leaves the focus on nothing, which would end a screen reader's typing", async () => {
+test("while a page zooms the focus is on what takes letters, or readers and extensions took them for commands", async () => {
   const holders = page.evaluate(async () => {
     const names = new Set<string | null>()
     while (!names.has("Title")) {
-      names.add(document.activeElement!.ariaLabel)
+      const active = document.activeElement as HTMLElement
+      names.add(active.isContentEditable || active.matches("select") ? active.ariaLabel : active.tagName)
       await new Promise(requestAnimationFrame)
     }
     return [...names]

@@ -88,14 +88,16 @@ async function zoomFromHere(target: Reference, focus: ZoomFocus) {
 
 /**
  * Has the focus while the rows move. Without it, screen readers leave the text, and take what is typed next as commands of
- * their own. They would say of a text field that it is read-only.
+ * their own. So do extensions that steer the browser by letters, unless the element takes letters by its kind. Of a text
+ * field, screen readers would say that it is read-only.
  */
 function holdFocus(page: Item): HTMLElement {
-  const holder = document.createElement("div")
+  const holder = document.createElement("select")
   holder.role = "menuitem"
   holder.ariaLabel = labelOf(page)
-  holder.tabIndex = -1
-  holder.style.cssText = "position:fixed;outline:none"
+  // Else it is called collapsed.
+  holder.size = 2
+  holder.style.cssText = "position:fixed;top:-99px"
   document.body.append(holder)
   holder.focus({ preventScroll: true })
   return holder
