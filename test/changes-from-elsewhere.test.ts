@@ -66,11 +66,21 @@ describe("typing goes on", () => {
     expect(await outline.show()).toBe("a| / heard")
   })
 
+  test("in place of a deleted row by a keyboard that composes the word above, too", async () => {
+    await outline.set("a / b| / z")
+    await elsewhere("delete b")
+    const session = await outline.devtools()
+    const word = { text: "axy", selectionStart: 3, selectionEnd: 3, replacementStart: 0, replacementEnd: 1 }
+    await session.send("Input.imeSetComposition", word)
+    await session.send("Input.insertText", { text: "axy" })
+    expect(await outline.show()).toBe("a / xy| / heard")
+  })
+
   test("a word that was being composed in a deleted row is in the trash with it", async () => {
     await outline.set("a / b| / z")
     await outline.served()
     await outline.compose(["xy"])
-    await elsewhere("delete b")
+    await elsewhere("delete bxy")
     await outline.served()
     const trash = `${outline.client.address}/trash/contents/${Date.now() * 2}/0/`
     const reply = await outline.context.request.get(trash, { headers: { "X-Requested-With": "XMLHttpRequest" } })

@@ -404,6 +404,18 @@ describe("a keyboard that composes every word and names no key", () => {
       `${date}y|x`,
     ],
     [
+      "a letter before a word that the keyboard has only taken up, behind a date",
+      `${date}|two`,
+      async () => {
+        await phone.page.locator(".content:focus").evaluate(content => {
+          for (const type of ["compositionstart", "compositionend"])
+            content.dispatchEvent(new CompositionEvent(type, { data: "two", bubbles: true }))
+        })
+        await phone.outline.press("'x'")
+      },
+      `${date}x|two`,
+    ],
+    [
       "Backspace by name, which takes no more than a date",
       `ab${date}|`,
       () => phone.outline.press("End Backspace"),

@@ -20,7 +20,10 @@ export function repairGuardsOnAndroid(): void {
   }
 
   hooks.before("editor:beforeinput", ({ event }) => {
-    pending = event.inputType.startsWith("deleteContentBackward") ? objectBeforeGuard() : undefined
+    pending = undefined
+    if (!event.inputType.startsWith("deleteContentBackward")) return
+    removeEnteredObjects()
+    pending = objectBeforeGuard()
   })
 
   hooks.middleware("editor:input", (value, next) => {
@@ -35,6 +38,16 @@ export function repairGuardsOnAndroid(): void {
   })
 
   hooks.middleware("editor:blur", (value, next) => (pending ? undefined : next(value)))
+}
+
+/**
+ * Behind an object without a guard the keyboard selects the object's last character, which can't go alone. The selection is
+ * left as it is: it may go on behind the object, though the page can't see that.
+ */
+function removeEnteredObjects() {
+  const selection = window.getSelection()
+  for (const node of [selection?.anchorNode, selection?.focusNode])
+    node?.parentElement?.closest("[data-monolith]")?.remove()
 }
 
 /** The object whose guard the deletion is about to take. With the guard alone left behind it, the object goes at once. */

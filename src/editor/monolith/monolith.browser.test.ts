@@ -25,6 +25,7 @@ const nextSelection = () => new Promise(resolve => setTimeout(resolve, 20))
 beforeAll(() => {
   registerAttribute("TestChip", Chip, { isAtomic: true })
   for (const provider of [caretServices, monoliths]) provider.register!(ioc as unknown as App)
+  repairGuardsOnAndroid()
 })
 
 beforeEach(() => {
@@ -140,8 +141,23 @@ test("no guard stays behind a word that was composed in front of it", () => {
   expect(content.textContent).toBe("\ufeff\ufeffx\ufeffword")
 })
 
+test("an object goes whole when words are composed over it, or an Android keyboard deletes its last character", () => {
+  const input = (inputType: string) =>
+    hooks("editor:beforeinput", { editor: { root: content }, event: { inputType } } as never, undefined)
+  show("ab<chip>x</chip>cd")
+  const { previousSibling, nextSibling } = content.querySelector("chip")!
+  window.getSelection()!.setBaseAndExtent(previousSibling!, 1, nextSibling!, 0)
+  input("insertCompositionText")
+  expect(drawn()).toBe("a|b^cd")
+
+  show("ab<chip>x</chip>cd")
+  const guard = content.querySelector("chip")!.lastChild!
+  window.getSelection()!.setBaseAndExtent(guard, 0, guard, 1)
+  input("deleteContentBackward")
+  expect(drawn()).toBe("ab^cd")
+})
+
 test("a key right after an Android keyboard has deleted a guard finds the caret behind the object", () => {
-  repairGuardsOnAndroid()
   show("<chip>x</chip>yz")
   const text = content.querySelector("chip")!.nextSibling as Text
   text.insertData(0, "\ufeff")

@@ -1,4 +1,5 @@
 import { GUARD, textNodesIn } from "../caret"
+import type { Editor } from "../core/editor"
 
 const OBJECT = "[data-monolith]"
 
@@ -52,16 +53,13 @@ const isLast = (text: Text, index: number, content: Node) =>
   index === text.length - 1 && textNodesIn(content).findLast(node => node.length > 0) === text
 
 /**
- * Chromium composes nothing in place of a selection that begins right at an object, and never says that it has stopped.
- * With a guard in front the selection begins in a text.
+ * Chromium composes nothing in place of a selection that begins right at an object, and leaves an object at its end where it
+ * is. Without its objects the selection is a mere text.
  */
-export function guardSelectedObject(): void {
+export function removeSelectedObjects({ editor, event }: { editor: Editor; event: InputEvent }): void {
   const selection = window.getSelection()
-  if (!selection?.rangeCount || selection.isCollapsed) return
-  const { startContainer: text, startOffset, endContainer, endOffset } = selection.getRangeAt(0)
-  if (!(text instanceof Text && startOffset === text.length && isObject(text.nextSibling))) return
-  text.appendData(GUARD)
-  selection.setBaseAndExtent(text, startOffset, endContainer, endOffset)
+  if (event.inputType !== "insertCompositionText" || !selection || selection.isCollapsed) return
+  for (const object of editor.root.querySelectorAll(OBJECT)) if (selection.containsNode(object)) object.remove()
 }
 
 const isObject = (node: Node | null) => node instanceof Element && node.matches(OBJECT)

@@ -1,5 +1,7 @@
 import { GUARD, getDeferredCaret, reportKeyToCaret, setCaretInContent } from "../../../editor/caret"
 import { getCurrentlyFocusedContent, isComposing, letTypingJoinNewestStep } from "../../../editor/content"
+import { platformFlags } from "../../../org/platform/flags"
+import { debounce } from "../../../org/util/rate-limit"
 import { clearItemUnsaved } from "../../operations/item-data"
 import { entersText, shortcutFromEvent } from "../shortcuts"
 
@@ -33,7 +35,8 @@ export function beforeTypingGoesOn(createRow: () => void): void {
   window.addEventListener("pointerdown", () => !isComposing(content) && watch.abort(), { capture: true, signal })
 
   // Moving the focus would break off a composition, so its word is written here and moved when it is complete.
-  const textBeforeCaret = () => editor.textBeforeCaret.replaceAll(GUARD, "")
+  // Android's keyboards also select the word in front of the caret: they write it anew with each letter.
+  const textBeforeCaret = () => editor.plainText.slice(0, editor.caret.end).replaceAll(GUARD, "")
   let before: string | undefined
   const moveWord = () => {
     const word = before === undefined ? "" : textBeforeCaret().slice(before.length)
@@ -52,8 +55,22 @@ export function beforeTypingGoesOn(createRow: () => void): void {
     else watch.abort()
   }
   content.addEventListener("beforeinput", beforeInput, { signal })
-  // Android's keyboards compose every word. Kept from the editor, its letters aren't saved into this text.
-  content.addEventListener("input", event => (event.isComposing ? event.stopPropagation() : moveWord()), { signal })
+  const moveAfterPause = debounce(moveWord, SAME_BREATH)
+  const keepWord = (event: InputEvent) => {
+    if (!event.isComposing) return
+    // Backspace comes as a shorter word: the user goes on in this text.
+    if (textBeforeCaret().length < before!.length) {
+      before = undefined
+      watch.abort()
+      return
+    }
+    // Kept from the editor, its letters aren't saved into this text.
+    event.stopImmediatePropagation()
+    // Android's keyboards compose every word, and hold the last one for as long as nothing else is typed.
+    if (platformFlags.android) moveAfterPause()
+  }
+  content.addEventListener("input", keepWord, { capture: true, signal })
+  content.addEventListener("input", moveWord, { signal })
   content.addEventListener("compositionend", moveWord, { signal })
 }
 

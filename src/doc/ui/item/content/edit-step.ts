@@ -26,12 +26,14 @@ import { isChangedElsewhereNow } from "../../../undo/from-elsewhere"
  * What one input costs: the element is read once, its item marked as unsaved and one timer started. It is drawn again
  * only when what was typed changes how the text looks.
  */
-export function processEdit(editor: Editor, typed: string | null): void {
+export function processEdit(editor: Editor, inserted: string | null): void {
   const { root } = editor
   saveContentDebounced(root)
   keepLines(root)
   let text = editor.contentText.withoutStrayFeed()
-  const caret = typed ? getCaretInContent(root).end : undefined
+  const caret = inserted ? getCaretInContent(root).end : undefined
+  // Android's keyboards also compose words that are there already, with the caret in front of them.
+  const typed = inserted && text.getPlainText().endsWith(inserted, caret) ? inserted : null
   if (typed && caret !== undefined) formatTyped(text, typed, caret)
   const change = typed ? meetTextAhead(root, typed, caret!) : undefined
   if (change) text = text.insertAtCaret(change.text, change)
