@@ -78,3 +78,19 @@ test("on a Mac, the menu of Ctrl+click acts on the selected rows", async () => {
   expect(await outline.show()).toBe("* a / b")
   await outline.close()
 })
+
+test("on a Mac, undo refuses a correction and leaves the sentence, with the caret behind it", async () => {
+  const outline = await openOutline("|", { userAgent: agent("Macintosh; Intel Mac OS X 10_15_7") })
+  await outline.press("'I met Jhon'")
+  // The system selects the word and replaces it in one go.
+  await outline.page.evaluate(() => {
+    const data = "John"
+    for (const _ of data) getSelection()!.modify("extend", "backward", "character")
+    const event = new InputEvent("beforeinput", { inputType: "insertText", data, bubbles: true })
+    document.activeElement!.dispatchEvent(event)
+    document.execCommand("insertText", false, data)
+  })
+  await outline.press("' ' Meta+z")
+  expect(await outline.show()).toBe("I met Jhon|")
+  await outline.close()
+})

@@ -17,6 +17,7 @@ describe("Typing", () => {
     ["at the end of bold goes on bold", "a<b>b|</b>", "'c'", "a<b>bc|</b>"],
     ["at the start of bold stays plain", "a|<b>b</b>", "'c'", "ac|<b>b</b>"],
     ["over a selection replaces it", "a[bc|d", "'x'", "ax|d"],
+    ["… and takes no underline from a tag in it", "a [#b c|d", "'x'", "a x|d"],
     ["Ctrl+B makes a selection bold", "a[bc|d", "Control+b", "a<b>[bc|</b>d"],
     ["also before a last line break", "a // b [cd|\n", "Control+b", "a // b <b>[cd|</b>"],
     ["Ctrl+B again takes it away", "a<b>[bc|</b>d", "Control+b", "a[bc|d"],
@@ -92,12 +93,13 @@ describe("Composing", () => {
     expect(await outline.show()).toMatch(/^日?\|$/)
   })
 
-  test("Korean is saved while the keyboard holds the last syllable", async () => {
+  test("a word that the keyboard holds until the next key is saved meanwhile, and its deletion can be undone", async () => {
     await outline.set("|")
-    await outline.compose(["아"], "안")
-    await outline.compose(["녕"])
-    await expect.poll(() => outline.client.show()).toBe("안녕")
-    await outline.compose([], "녕")
+    await outline.compose(["s", "sữa"])
+    await expect.poll(() => outline.client.show()).toBe("sữa")
+    await outline.compose(["s", ""])
+    await outline.press("Control+z")
+    expect(await outline.show()).toBe("sữa|")
   })
 
   test("one that a click breaks off keeps what was written", async () => {
@@ -118,8 +120,9 @@ describe("Composing", () => {
 
   test("several lines at once keeps them apart", async () => {
     await outline.set("a // b|")
-    await outline.compose(["x"], "1\n2")
-    expect((await outline.show()).replace("|", "")).toBe("a // b1\n2")
+    await outline.compose(["1", "1\n2"], "1\n2")
+    await outline.press("'3'")
+    expect(await outline.show()).toBe("a // b1\n23|")
   })
 
   test("into an empty item, with the placeholder gone at once", async () => {

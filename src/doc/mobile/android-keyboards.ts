@@ -1,5 +1,5 @@
 import { getCaretInContent } from "../../editor/caret"
-import { isComposing, saveContentDebounced, setComposing } from "../../editor/content"
+import { isComposing, setComposing } from "../../editor/content"
 import type { Editor } from "../../editor/core"
 import { Responders } from "../../editor/signals"
 import { hooks, ioc } from "../../metal/registries"
@@ -68,7 +68,6 @@ function followComposedWord(editor: Editor) {
     suggestion.search.update(suggestion.node.textContent)
     return
   }
-  saveContentDebounced(editor.root)
   Responders.send({ signal: "Edit", editor })
   hooks("editor:edited", { element: editor.root, text: editor.contentText }, undefined)
   guides.fireTrackerEvent("edit")

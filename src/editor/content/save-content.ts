@@ -55,10 +55,10 @@ export function saveContent(content: Element): void {
 }
 
 /** The text is about to change: undoing the change will bring the caret back to where it is now. */
-export function noteCaretBeforeEdit(content: Element): void {
+export function noteCaretBeforeEdit(content: Element, caret?: CaretOffsets): void {
   if (waiting === content) return
-  typedFrom = { element: content, caret: getCaretInContent(content), plainText: plainTextIn(content) }
-  if (monotonicNow() > lastTyped + PAUSE) unfinished = undefined
+  typedFrom = { element: content, caret: caret ?? getCaretInContent(content), plainText: plainTextIn(content) }
+  if (monotonicNow() > lastTyped + PAUSE && !isComposing(content)) unfinished = undefined
 }
 
 /** The user is typing, and the newest step has only made room for it: one undo takes back both. */
@@ -83,16 +83,19 @@ export function saveContentDebounced(content: Element): void {
 
 const saveAfterPause = debounce(saveWaiting, PAUSE)
 
-function saveWaiting(): void {
-  // Undo would bring back half a word. Android's keyboards compose all words, and Korean ones hold the last syllable until
-  // the next key: neither may end one for long.
-  const mayEndLate = (content: Element) => platformFlags.android || /\p{Script=Hangul}/u.test(content.textContent)
-  if (waiting && isComposing(waiting) && !mayEndLate(waiting)) {
-    waiting.addEventListener("compositionend", saveWaiting, { once: true })
-    return
-  }
-  const content = stopWaiting()
-  if (content) saveNow(content)
+/** As after a pause: undo takes back what comes next alone. */
+export const endTyping = (): void => saveAfterPause.flush()
+
+function saveWaiting(end?: Event): void {
+  if (!waiting) return
+  // Many keyboards hold the last word until the next key. Undo would bring back half of it, so the step goes on to its end.
+  // On Android, that end may be a correction, and undo refuses it.
+  const isHeld = isComposing(waiting) && !platformFlags.android
+  if (isHeld) waiting.addEventListener("compositionend", saveWaiting, { once: true })
+  // The word was deleted: undo brings it back.
+  else if (end instanceof CompositionEvent && !end.data) unfinished = undefined
+  saveEditingContent(isHeld)
+  if (!isHeld) unfinished = undefined
 }
 
 /** `isTypingOn`: saved because of a change from elsewhere. What is typed next still joins this step of undo. */

@@ -36,8 +36,6 @@ function baseRules(theme: Theme): StyleRecord {
     ".contentTag": {
       color: theme.tagColor,
       cursor: "pointer",
-      textDecoration: "underline",
-      textDecorationColor: "transparent",
       borderRadius: 4,
       "b, i, u": { fontWeight: "inherit", fontStyle: "inherit", textDecoration: "inherit" },
       "&:hover": { backgroundColor: theme.tagBackgroundHover },
@@ -51,7 +49,7 @@ function baseRules(theme: Theme): StyleRecord {
     ".contentCaretContainer": { whiteSpace: "nowrap" },
     ".contentCaret": { display: "inline-block", width: 0 },
     // Blocks that the engine puts in show nothing until the text is drawn again.
-    "&:focus div": { opacity: 0, height: 0, overflow: "hidden" },
+    "&:focus div": { opacity: 0, height: 0 },
   }
 }
 

@@ -1,6 +1,13 @@
 import type { DOMAttributes, RefObject, SyntheticEvent } from "react"
 import { clearFormatFlags } from "../../../../editor/caret"
-import { editsName, isComposing, noteCaretBeforeEdit, saveContent, setComposing } from "../../../../editor/content"
+import {
+  editsName,
+  isComposing,
+  noteCaretBeforeEdit,
+  saveContent,
+  saveContentDebounced,
+  setComposing,
+} from "../../../../editor/content"
 import { Editor } from "../../../../editor/core/editor"
 import { EditorInputEvent } from "../../../../editor/core/editor-input-event"
 import { closeDateAutocomplete, closeTagAutocomplete, Responders } from "../../../../editor/signals"
@@ -21,7 +28,7 @@ import { handleKeyDown } from "./key-step"
 import { dropForeignText, holdLastLine } from "./native-edits"
 import { CaretTracker, HoverTracker } from "./trackers"
 
-type TextElement = ContentElement & HTMLDivElement & { editedText?: EditedText }
+export type TextElement = ContentElement & HTMLDivElement & { editedText?: EditedText }
 
 /** One name or note for as long as it stands in the page. React leaves what is inside its element alone. */
 export class EditedText {
@@ -99,8 +106,9 @@ export class EditedText {
   }
 
   processInput(typed: string | null): void {
-    if (isComposing() || this.isDropping) return
     const { item, getContentText } = this.props
+    if (isComposing() && !item.isReadOnly()) saveContentDebounced(this.editor.root)
+    if (isComposing() || this.isDropping) return
     // An input method can't be held back.
     if (item.isReadOnly()) {
       showContent(this.editor, getContentText(item))

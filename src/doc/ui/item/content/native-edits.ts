@@ -1,5 +1,6 @@
 import { placeDeferredCaret, setCaretInContent, textNodesIn } from "../../../../editor/caret"
 import {
+  endTyping,
   getCurrentlyFocusedContent,
   isComposing,
   noteCaretBeforeEdit,
@@ -8,11 +9,13 @@ import {
 } from "../../../../editor/content"
 import { closeTagAutocomplete } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
+import { platformFlags } from "../../../../org/platform/flags"
 import { pressEnter } from "../../../commands/keys"
 import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
 import { changeOutline } from "../../../undo/change-outline"
 import { redo, undo } from "../../../undo/undo"
+import type { TextElement } from "./edited-text"
 
 // One listener for all texts, since long pages have thousands.
 globalThis.document?.addEventListener("beforeinput", event => {
@@ -23,7 +26,7 @@ globalThis.document?.addEventListener("beforeinput", event => {
     return
   }
   // What is cut or dragged away is told to the element around the selection.
-  const content = (event.target as Element).closest<ContentElement>(".content")
+  const content = (event.target as Element).closest<TextElement>(".content")
   const editor = content?.editor
   if (!editor) return
   const hasLineFeed = event.cancelable && event.data?.includes("\n")
@@ -35,12 +38,19 @@ globalThis.document?.addEventListener("beforeinput", event => {
     action(content, event)
   } else {
     if (!isComposing()) {
-      noteCaretBeforeEdit(content)
+      // Undo refuses what a Mac has corrected. On phones, each guess of a dictation takes the place of the last in this way.
+      const isCorrection = platformFlags.macOS && replacesWord(event)
+      if (isCorrection) endTyping()
+      noteCaretBeforeEdit(content, isCorrection ? content.editedText?.caret.caret : undefined)
       holdLastLine(content, event.getTargetRanges()[0])
     }
     hooks("editor:beforeinput", { editor, event }, undefined)
   }
 })
+
+/** Quotation marks are replaced, too, but hardly ever refused. */
+const replacesWord = ({ data, dataTransfer }: InputEvent) =>
+  !window.getSelection()?.isCollapsed && (data ?? dataTransfer?.getData("text/plain") ?? "").length > 1
 
 /**
  * Firefox doesn't hold a last line open that an edit empties: what is typed next, or in place of the line, would join the

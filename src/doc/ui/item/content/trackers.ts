@@ -1,19 +1,15 @@
-import { forgetOwedBlank, getCaretInContent, setCaretAtPoint } from "../../../../editor/caret"
+import { type CaretOffsets, forgetOwedBlank, getCaretInContent, setCaretAtPoint } from "../../../../editor/caret"
 import type { Editor } from "../../../../editor/core/editor"
 import { DomSpans } from "../../../../editor/nodes"
 import { Responders } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
 
-interface Offsets {
-  start: number
-  end: number
-}
-
-const moved = (a: Offsets, b: Offsets) => a.start !== b.start || a.end !== b.end
+const moved = (a: CaretOffsets, b: CaretOffsets) => a.start !== b.start || a.end !== b.end
 
 /** Tells features when the caret moves inside the focused text, and when the mouse has selected some of it. */
 export class CaretTracker {
-  private caret: Offsets | undefined
+  /** Where the user has it. What the system selects only to replace it isn't told before that is done. */
+  caret: CaretOffsets | undefined
 
   constructor(private readonly editor: Editor) {}
 
