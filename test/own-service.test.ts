@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { once } from "node:events"
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdtempSync, renameSync, rmSync, writeFileSync } from "node:fs"
 import { type AddressInfo, createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -151,11 +151,19 @@ test("a service that hangs is killed", async () => {
   expect(app.services[0]!.signalCode).toBe("SIGKILL")
 })
 
-test("a service that dies starts again at its address", async () => {
+test("a service that dies, or whose database is replaced, starts again at its address", async () => {
   const app = await running()
   app.services[0]!.kill("SIGKILL")
   await once(app.services[0]!, "exit")
   await expect.poll(() => answers(app)).toBe(true)
+  // Windows lets nobody replace an open file.
+  if (process.platform !== "win32") {
+    const other = mkdtempSync(join(data, "other-"))
+    await (await openDataFolder(other)).close()
+    renameSync(join(other, "plorin.db"), join(data, "plorin.db"))
+    await once(app.services[1]!, "exit")
+    await expect.poll(() => answers(app)).toBe(true)
+  }
   expect(app.told).toEqual([])
 })
 

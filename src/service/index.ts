@@ -35,6 +35,7 @@ import { addNotifyRoutes } from "./sharing/notify-routes"
 import { addSharingRoutes } from "./sharing/sharing-routes"
 import { type SignalConnection, SignalHub } from "./signals/signal-hub"
 import { openSignals, type SocketRequest, serveSignals } from "./signals/signal-socket"
+import { openMark } from "./storage/cloud-drive"
 import { openDataFolder } from "./storage/data-folder"
 import { copyDatabase, copyMark } from "./storage/database-copies"
 import { storageProblem } from "./storage/storage-problem"
@@ -82,6 +83,8 @@ export interface Service {
   ): { send(text: string): void; close(): void } | number
   /** Runs the jobs that are still due today, without waiting for their hour. */
   runDailyJobs(): Promise<void>
+  /** Its database was replaced while it was open. To go on with the new one, the service must be closed and started. */
+  isReplaced(): boolean
   close(): Promise<void>
 }
 
@@ -167,7 +170,7 @@ async function build(options: ServiceOptions) {
   if (folder.db.pragma("application_id", { simple: true }) === copyMark) {
     documents.change(undefined, effects => {
       showListsAgain(documents, effects, null)
-      folder.db.pragma("application_id = 0")
+      folder.db.pragma(`application_id = ${openMark}`)
     })
   }
   // In its own time: a start waits for nothing.
@@ -194,11 +197,12 @@ async function build(options: ServiceOptions) {
       }
     },
     runDailyJobs: () => context.daily.runDue(),
+    isReplaced: folder.isReplaced,
     async close() {
       context.signals.close()
       await context.daily.stop()
       await context.mailer.close()
-      folder.close()
+      await folder.close()
     },
   }
   return { app, context, service }

@@ -40,8 +40,14 @@ try {
     if (isEnding) return
     isEnding = true
     await service.close()
-    process.exit(0)
+    process.exit()
   }
+  setInterval(() => {
+    if (!service.isReplaced()) return
+    // Whoever keeps this program starts it again after a failure.
+    process.exitCode = 1
+    end()
+  }, 5_000).unref()
   for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.on(signal, end)
   // Windows has no signal that lets a process close its files.
   app?.on("message", end)

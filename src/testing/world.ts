@@ -8,7 +8,7 @@ import type { Reachable } from "./device-network"
 import { TestService } from "./service"
 import { VirtualClock } from "./virtual-clock"
 
-const databaseFiles = ["plorin.db", "plorin.db-wal", "plorin.db-shm"]
+const databaseFiles = ["plorin.db", "plorin.db-wal", "plorin.db-shm", "plorin.db-state"]
 
 /** One service and the devices of its users, on one clock. */
 export class World {

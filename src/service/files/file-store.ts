@@ -252,7 +252,7 @@ async function flush(path: string, mode: string) {
 }
 
 /** Windows can't flush a folder. */
-const flushFolder = (path: string) => (process.platform === "win32" ? undefined : flush(path, "r"))
+export const flushFolder = (path: string) => (process.platform === "win32" ? undefined : flush(path, "r"))
 
 // Written exactly as in the index `named_files`, or SQLite wouldn't use that.
 const named = "record ->> '$.metadata.s3File.objectFolder'"

@@ -155,6 +155,10 @@ test("nobody can fill the metadata of a list so that its owner's changes are ref
     { share },
   )
   expect((await ann.push([note(id("s"), 1000)])).own!.ops[0]!.server_data).toBeUndefined()
+  // Other members keep what they write there, and their pages need no fresh copy.
+  const written: Change = ["edit", { ...note("None", 1000)[1], name: "words" }]
+  expect((await bob.push([written], { share })).result.need_refreshed_project_tree).toBeUndefined()
+  expect((await ann.load()).main.rootProjectChildren[0]!.ch![0]!.nm).toBe("words")
 
   // Nor by making a row anew.
   const anew = (length: number) => ({
@@ -164,8 +168,9 @@ test("nobody can fill the metadata of a list so that its owner's changes are ref
   await bob.push(
     [
       ["delete", { projectid: id("a") }],
-      ["bulk_create", { ...anew(2 ** 20 - 20), starting_priority: 0 }],
       ["undelete", { ...anew(2_000_000), projectid: id("a"), priority: 0 }],
+      ["delete", { projectid: id("a") }],
+      ["bulk_create", { ...anew(2 ** 20 - 20), starting_priority: 0 }],
     ],
     { share },
   )
@@ -230,6 +235,14 @@ test("the words and the type of a comment are its writer's, and its place and it
   ]
   const refused = async (person: Person, changes: Change[], share = "") =>
     (await person.push(changes, { share })).own!.ops.map(({ server_data }) => server_data !== undefined)
+  // Nobody takes a row from the others by making it a comment. A reply becomes one.
+  const mark = (name: string): Change => [
+    "edit",
+    { projectid: id(name), metadataPatches: [{ op: "add", path: ["layoutMode"], value: "cmnt" }] },
+  ]
+  const reply: Change = ["bulk_create", { parentid: id("ca"), starting_priority: 0, project_trees: trees("r") }]
+  expect(await refused(bob, [mark("a"), reply, mark("r")], share)).toEqual([true, false, false])
+
   expect(await refused(ann, edits("b"))).toEqual([true, true, true, true, true, false, false])
   expect(await refused(bob, edits("a"), share)).toEqual([true, true, true, true, true, false, false])
   expect(await refused(ann, [remove("cb"), ...edits("a")])).toEqual(Array(8).fill(false))
@@ -805,6 +818,7 @@ test("after 35 days the log forgets its text, but not which pushes have run", as
 
 test("after a copy was put in the database's place, followers hear of lists that it has open", async () => {
   expect((await bob.push([])).reply).not.toHaveProperty("newly_added_shared_project_share_ids")
+  await world.service.close()
   const db = new Database(`${world.folder}/plorin.db`)
   db.pragma(`application_id = ${copyMark}`)
   db.close()

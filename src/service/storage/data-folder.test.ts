@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, type StatsFs, statfsSync } from "node:fs"
+import { chmodSync, mkdtempSync, readdirSync, rmSync, type StatsFs, statfsSync, statSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import Database from "better-sqlite3"
@@ -24,5 +24,19 @@ test("an update without enough room on the disk changes nothing, and comes when 
   expect(updated.pragma("user_version", { simple: true })).toBe(schemaSteps.length)
   close()
   expect(readdirSync(join(folder, "copies"))).toHaveLength(1)
+  rmSync(folder, { recursive: true })
+})
+
+test.skipIf(process.platform === "win32")("in another user's folder, nobody else can read the files", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "plorin-volume-"))
+  const umask = process.umask()
+  vi.mocked(chmodSync).mockImplementationOnce(() => {
+    throw new Error("EPERM")
+  })
+  const { close } = await openDataFolder(folder)
+  process.umask(umask)
+  const modes = readdirSync(folder).map(name => statSync(join(folder, name)).mode & 0o777)
+  expect(new Set(modes)).toEqual(new Set([0o600]))
+  await close()
   rmSync(folder, { recursive: true })
 })

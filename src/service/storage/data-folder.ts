@@ -1,6 +1,7 @@
 import { chmodSync, mkdirSync, statfsSync } from "node:fs"
 import { join } from "node:path"
 import Database from "better-sqlite3"
+import { closeDatabase, closeReplaced, noteOpening, reasonToWait, watchPlace } from "./cloud-drive"
 import { copyDatabase, hasCopies } from "./database-copies"
 import { schemaSteps } from "./schema"
 import { howToRestore, storageProblem } from "./storage-problem"
@@ -10,7 +11,9 @@ export type Db = Database.Database
 export interface DataFolder {
   path: string
   db: Db
-  close(): void
+  /** Another database lies in the place of the open one, whose file is gone when the service ends. */
+  isReplaced(): boolean
+  close(): Promise<void>
 }
 
 /** The service can't start as things are. The message is all that the user needs to read. */
@@ -25,10 +28,18 @@ export async function openDataFolder(
   log: (message: string) => void = () => {},
 ): Promise<DataFolder> {
   mkdirSync(path, { recursive: true, mode: 0o700 })
-  chmodSync(path, 0o700)
+  try {
+    chmodSync(path, 0o700)
+  } catch {
+    // It belongs to another user, as most containers' volumes do. Then each new file is closed to others by itself.
+    process.umask(0o077)
+  }
   const lock = await takeLock(path)
   try {
-    const db = new Database(join(path, "plorin.db"), { timeout: 5000 })
+    const reason = reasonToWait(path)
+    if (reason) throw new StartError(reason)
+    const file = join(path, "plorin.db")
+    const db = new Database(file, { timeout: 5000 })
     try {
       db.pragma("journal_mode = WAL")
       db.pragma("synchronous = FULL")
@@ -40,16 +51,21 @@ export async function openDataFolder(
       db.pragma("cache_size = -64000")
       db.pragma("mmap_size = 67108864")
       checkIntegrity(db, path)
-      await updateSchema(db, path, now, log)
+      const version = await checkVersion(db, path, now, log)
+      noteOpening(db, path)
+      if (version < schemaSteps.length) updateSchema(db, version)
     } catch (error) {
       db.close()
       throw error
     }
+    const isReplaced = watchPlace(db, file)
     return {
       path,
       db,
-      close() {
-        db.close()
+      isReplaced,
+      async close() {
+        if (isReplaced()) await closeReplaced(db, path, now(), log)
+        else await closeDatabase(db, path)
         lock.close()
       },
     }
@@ -88,12 +104,13 @@ function checkIntegrity(db: Db, path: string) {
   if (result !== "ok") throw new StartError(`The database in ${path} is damaged (${result}). ${howToRestore}`)
 }
 
-async function updateSchema(db: Db, path: string, now: () => number, log: (message: string) => void) {
+/** Gives the version after a copy was made of a database that needs an update. */
+async function checkVersion(db: Db, path: string, now: () => number, log: (message: string) => void) {
   const version = db.pragma("user_version", { simple: true }) as number
   if (version > schemaSteps.length) {
     throw new StartError(`The data in ${path} was written by a newer version of Plorin. Please update this one.`)
   }
-  if (version === schemaSteps.length) return
+  if (version === schemaSteps.length) return version
   if (version > 0) {
     checkRoom(db, path)
     log("Plorin brings its database up to date. With gigabytes of data this takes some minutes.")
@@ -104,6 +121,10 @@ async function updateSchema(db: Db, path: string, now: () => number, log: (messa
       `The database in ${path} is gone. ${howToRestore} To begin anew, move the folder "copies" away.`,
     )
   }
+  return version
+}
+
+function updateSchema(db: Db, version: number) {
   db.transaction(() => {
     for (const step of schemaSteps.slice(version)) db.exec(step)
     db.pragma(`user_version = ${schemaSteps.length}`)
