@@ -20,6 +20,8 @@ export interface Reader {
 }
 
 const keptOutlines = 100
+/** In bytes, its trash included: a hundred times a large outline. */
+const mostWithOthers = 200_000_000
 
 /** All users' outlines, and the only way to change them. */
 export class Documents {
@@ -27,6 +29,7 @@ export class Documents {
   readonly #sql: ReturnType<typeof statementsOf>
   readonly #started: number
   readonly #firstNumbers = new Map<UserId, number>()
+  readonly #brought = new Map<UserId, number>()
 
   /** `publish` hears of every change once it is safely stored. */
   constructor(
@@ -77,6 +80,24 @@ export class Documents {
     const document = this.#sql.documentOfShare.get(shareId) as UserId | undefined
     const share = document === undefined ? undefined : this.outline(document).shares.byId(shareId)
     return share && { document: document!, share }
+  }
+
+  /**
+   * Whether others may add so many characters. No page could open what they can fill without end, not even to delete it.
+   * A few words always have room.
+   */
+  hasRoom(document: UserId, length: number): boolean {
+    const brought = (this.#brought.get(document) ?? 0) + length
+    // To measure takes a moment.
+    const isMeasured = brought > 2 ** 20
+    const isFull = isMeasured && this.size(document) + length > mostWithOthers
+    this.#brought.set(document, isMeasured && !isFull ? 0 : brought)
+    return !isFull || length < 5000
+  }
+
+  /** In bytes. */
+  size(document: UserId): number {
+    return this.#sql.size.get(document) as number
   }
 
   newest(document: UserId): number {
@@ -151,6 +172,7 @@ export class Documents {
 const statementsOf = statements(db => ({
   documentOfShare: db.prepare("SELECT document FROM shares WHERE id = ?").pluck(),
   newest: db.prepare("SELECT max(id) FROM transactions WHERE document = ?").pluck(),
+  size: db.prepare("SELECT sum(octet_length(record)) FROM items WHERE document = ?").pluck(),
   addGap: db.prepare("INSERT OR IGNORE INTO gaps (document, newest, next) VALUES (?, ?, ?)"),
   noteLoss: db.prepare(`
     UPDATE gaps SET told = 2

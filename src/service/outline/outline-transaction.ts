@@ -172,7 +172,6 @@ export class OutlineTransaction {
         return true
       case "bulk_create": {
         const items = this.#newItems(JSON.parse(data.project_trees))
-        if (!items) return false
         const { after: _, split, ...rest } = data
         const siblings = outline.childrenOf(data.parentid)
         const starting_priority = placeOfNew(data, siblings, id => id)
@@ -253,8 +252,10 @@ export class OutlineTransaction {
       const { name } = operation.data
       if (name !== undefined) operation.data.name = this.#names.nameBelow(item, name)
       if (operation.data.name) operation.data.name = withWholeButtons(operation.data.name)
-      record.cb = newMaker(operation.data, { cb: this.document, ...record }, this.author.user) ?? record.cb
-      return editRecord(record, operation.data, this.stamp)
+      const before = { cb: this.document, ...record }
+      const isRight = editRecord(record, operation.data, this.stamp)
+      record.cb = newMaker(operation.data, before, this.author.user) ?? record.cb
+      return isRight
     })
     if (!isStored) return false
     for (const field of textFields) {
@@ -311,8 +312,8 @@ export class OutlineTransaction {
     this.#views.undeleted(operation, id, witnesses)
   }
 
-  /** Whoever sends them, new items are this author's, made at this time. Nothing if others bring too much metadata. */
-  #newItems(records: ItemRecord[]): NewItem[] | undefined {
+  /** Whoever sends them, new items are this author's, made at this time. */
+  #newItems(records: ItemRecord[]): NewItem[] {
     const copy = ({ id, nm, no, cp, gid, metadata, ch }: ItemRecord): NewItem => ({
       id,
       nm: withWholeButtons(nm ?? ""),
@@ -322,13 +323,12 @@ export class OutlineTransaction {
       cb: this.author.user,
       // Anybody can send anything here. Pages make it a class, and too much depth in a record breaks all that reads it.
       ...(typeof gid === "string" && /^[\w.-]{1,100}$/.test(gid) && { gid }),
-      ...(metadata && Object.keys(metadata).length && { metadata }),
+      ...(metadata && Object.keys(metadata).length && !isTooLarge(metadata, this.stamp.ex) && { metadata }),
       ...(ch?.length && { ch }),
     })
     const items = records.map(copy)
     const waiting = [...items]
     for (let item = waiting.pop(); item; item = waiting.pop()) {
-      if (item.metadata && this.stamp.ex !== null && isTooLarge(item.metadata, this.stamp.ex)) return undefined
       if (!item.ch) continue
       item.ch = item.ch.map(copy)
       for (const child of item.ch) waiting.push(child)
@@ -427,15 +427,22 @@ export function transactionText(
 const isTooLarge = (metadata: object, ex: UserId | null = null) =>
   JSON.stringify(metadata).length > largestMetadata / (ex === null ? 1 : 2)
 
-function editRecord(record: ItemRecord, { name, description, metadataPatches }: any, { ex }: Stamp): boolean {
+function editRecord(record: ItemRecord, edit: any, { ex }: Stamp): boolean {
+  const { name, description, metadataPatches } = edit
   if (name !== undefined) record.nm = name
   if (description) record.no = description
   else if (description !== undefined) delete record.no
   if (!metadataPatches?.length) return true
   const metadata = patched(record.metadata ?? {}, metadataPatches)
+  if (isTooLarge(metadata, ex)) {
+    if (ex === null) return false
+    // Another may have filled the row: whoever writes in it keeps his words.
+    delete edit.metadataPatches
+    return true
+  }
   if (Object.keys(metadata).length) record.metadata = metadata
   else delete record.metadata
-  return !isTooLarge(metadata, ex)
+  return true
 }
 
 const statementsOf = statements(db => ({

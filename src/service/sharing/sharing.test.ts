@@ -1,10 +1,11 @@
 import { rmSync } from "node:fs"
 import { join as joinPath } from "node:path"
 import Database from "better-sqlite3"
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest"
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest"
 import type { Operation, OperationTransaction } from "../../doc/operations/types"
 import { describeSeen } from "../../doc/rules/seen-texts"
 import { id, Person, show, TestService, trees } from "../../testing/service"
+import { Documents } from "../outline/documents"
 import { copyMark } from "../storage/database-copies"
 
 let world: TestService
@@ -175,6 +176,15 @@ test("nobody can fill the metadata of a list so that its owner's changes are ref
     { share },
   )
   expect((await ann.push([note(id("a"), 1000)])).own!.ops[0]!.server_data).toBeUndefined()
+})
+
+test("nobody can fill an outline until the others' pages can't open it, and friends go on writing there", async () => {
+  const size = vi.spyOn(Documents.prototype, "size").mockReturnValue(2e8)
+  const long: Change = ["edit", { projectid: id("a"), description: "x".repeat(2 ** 20) }]
+  expect((await bob.push([long], { share })).result).toMatchObject({ error: "invalid_operations" })
+  expect((await bob.push([rename("a", "words")], { share })).own!.ops[0]!.server_data).toBeUndefined()
+  size.mockRestore()
+  expect((await bob.push([long], { share })).own!.ops[0]!.server_data).toBeUndefined()
 })
 
 const shareAgain: Change = ["share", { projectid: id("a") }]

@@ -133,6 +133,10 @@ class Exchange {
     const limit = new WorkLimit(hasRun ? Number.POSITIVE_INFINITY : request.longestRun)
     try {
       if (request.isTooLarge && tree.operations?.length) throw new TooMuchError("it is too large")
+      if (access && access.document !== request.user && tree.operations?.length && !hasRun) {
+        const { length } = JSON.stringify(tree.operations)
+        if (!documents.hasRoom(access.document, length)) throw new TooMuchError("the list is full")
+      }
       const operations = this.#read(tree.operations ?? [], limit)
       let told: Effects
       const result = documents.change(request.client, effects => {

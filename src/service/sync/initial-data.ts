@@ -12,6 +12,8 @@ import { statements } from "../storage/statements"
 const pollingInterval = 3_600_000
 /** In characters, of lists that lie in others. */
 const mostRepeated = 16 * 2 ** 20
+/** In characters. No page could read an answer of half a gigabyte, and others may fill their lists until it is one. */
+const mostOfOthers = 400_000_000
 /** In milliseconds. Others have their turn after it. */
 const slice = 100
 
@@ -38,6 +40,7 @@ export async function initialData(
   const isDeep = (access: Access) => depths.get(access)! > 1
   lists.sort((a, b) => Number(isDeep(a)) - Number(isDeep(b)))
   let repeated = 0
+  let sent = 0
   const others: string[][] = []
   for (const list of lists) {
     if (performance.now() - started > slice) {
@@ -49,7 +52,10 @@ export async function initialData(
     const access = documents.access(user.id, list.share.id)
     if (!access) continue
     const tree = treeInfo(documents, user.id, access, withoutChildren)
-    if (depths.get(list)) repeated += lengthOf(tree)
+    const length = lengthOf(tree)
+    if (sent + length > mostOfOthers) continue
+    sent += length
+    if (depths.get(list)) repeated += length
     others.push(others.length ? [",", ...tree] : tree)
   }
   return startData(main, others.flat(), rest)

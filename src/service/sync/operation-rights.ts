@@ -2,6 +2,7 @@ import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import { marksComment } from "../../doc/rules/comment-mark"
 import { makesMirror } from "../../doc/rules/item-maker"
 import { hasOwnContent } from "../../doc/rules/own-content"
+import { patched } from "../../doc/rules/patched"
 import { idsOfRecords } from "../../doc/rules/refusal"
 import type { Access } from "../outline/documents"
 import { isShareOperation } from "../outline/share-operations"
@@ -63,7 +64,9 @@ function isWithinList(
 
   switch (type) {
     case "edit":
-      return isInside(data.projectid) && !(data.projectid === share.item && changesKind(data))
+      if (data.projectid === share.item && changesKind(data)) return false
+      // Replies become comments right after they were made. Of any other row, only its maker could change the text again.
+      return isInside(data.projectid) && (!makesComment(data) || isInComment(data.projectid, outline))
     case "complete":
     case "uncomplete":
       return isInside(data.projectid)
@@ -96,12 +99,15 @@ function isWithinList(
 function rewritesComment(type: string, data: any, user: UserId, outline: StoredOutline): boolean {
   if (type !== "edit" || !changesWords(data)) return false
   const item = outline.record(data.projectid)
-  if (!item || (item.cb ?? outline.document) === user) return false
-  for (const above of outline.pathOf(data.projectid)) {
-    if (marksComment(outline.record(above)?.metadata ?? {})) return true
-  }
+  return item !== undefined && (item.cb ?? outline.document) !== user && isInComment(data.projectid, outline)
+}
+
+function isInComment(id: string, outline: StoredOutline): boolean {
+  for (const above of outline.pathOf(id)) if (marksComment(outline.record(above)?.metadata ?? {})) return true
   return false
 }
+
+const makesComment = ({ metadataPatches = [] }: any) => marksComment(patched({}, metadataPatches))
 
 /** As a mirror, or as the place of comments or backlinks, the list would hide from its owner. */
 const changesKind = ({ metadataPatches = [] }: any) =>

@@ -19,7 +19,6 @@ import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { getMainProjectTree, getProjectTrees } from "../../lookups/open-trees"
 import type { ItemRecord } from "../../model/item-record"
 import { makeOperation } from "../../operations/make-operation"
-import { loadRefreshedTree } from "../../operations/refresh-tree"
 import { changeOutline as act } from "../../undo/change-outline"
 import { clearStacks, undo } from "../../undo/undo"
 import { counterOfAll, unreadAnnotationsOf } from "./counters"
@@ -262,22 +261,6 @@ test.each([
     expect(undo()).toBe(false)
   },
 )
-
-test("a full list, which refuses the user's name, is asked once; his invitation still gives way", async () => {
-  await follow("list(a)")
-  const tree = item("a").projectTree!
-  const refuse = async (participants: object) => {
-    tree.pendingOperationQueue.clear()
-    const refreshedRootProject = { id: "list", metadata: { participants } }
-    loadRefreshedTree(tree, { refreshedRootProject, refreshedRootProjectChildren: [{ id: "a" }] })
-    await Promise.resolve()
-    return operations().length
-  }
-  expect(operations()).toHaveLength(1)
-  expect([await refuse({}), await refuse({})]).toEqual([0, 0])
-  expect(await refuse({ [hashedEmailKey("me@example.org")]: "me (invited)" })).toBe(1)
-  expect([...getParticipants(item("a")).values()]).toEqual(["Me"])
-})
 
 test("a follower knows the names of people who are only in a list inside the one that he follows", async () => {
   await follow("list(a)", { rootProjectChildren: [{ id: "a", metadata: { participants: { 7: "Dan" } } }] })

@@ -6,7 +6,6 @@ import type { Item } from "../../classes/item"
 import { isSharedList } from "../../classes/readers"
 import { hashedEmailKey, mentionParser, type Names, plainEmailKey, storedParent } from "../../collaboration"
 import { getProjectTrees } from "../../lookups/open-trees"
-import type { ProjectTree } from "../../trees/project-tree"
 import { isInOperationBatch } from "../../undo/batches"
 import { changeOutline } from "../../undo/change-outline"
 import { EntryPatches } from "./entry-patches"
@@ -58,23 +57,13 @@ export function addCurrentUserToParticipantsList(item: Item): void {
   else for (let above = destination.pa; above; above = above.pa) if (above.shared_info) join(above)
 }
 
-export const join = (holder: Item): void => enter(holder, getUserDisplayName())
-export const leave = (holder: Item): void => enter(holder, undefined)
-
-/** What was last changed in each of others' lists, as JSON. */
-const entered = new WeakMap<ProjectTree, string>()
-
-function enter(holder: Item, name: string | undefined) {
+export function join(holder: Item): void {
   if (!isLoggedIn()) return
-  const list = withoutInvitation(listOf(holder), getUserEmail()).set(getUserIdText(), name)
-  const tree = holder.projectTree
-  if (tree?.isShared() && !tree.isReadOnly() && list.patches.length) {
-    // The list was full and refused it. Each refusal brings a fresh copy, after which the page would try again for ever.
-    const change = JSON.stringify(list.patches)
-    if (entered.get(tree) === change) return
-    entered.set(tree, change)
-  }
-  list.apply()
+  withoutInvitation(listOf(holder), getUserEmail()).set(getUserIdText(), getUserDisplayName()).apply()
+}
+
+export function leave(holder: Item): void {
+  if (isLoggedIn()) withoutInvitation(listOf(holder), getUserEmail()).set(getUserIdText(), undefined).apply()
 }
 
 /** As a part of the invitation's undo step, never as a step of its own. */
