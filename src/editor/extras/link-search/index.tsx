@@ -8,6 +8,7 @@ import { hooks } from "../../../metal/registries"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { FocusWithin } from "../../../org/kit/primitives/focus-within"
 import { getCaretInContent, getTextAhead, noteTextAhead, plainTextIn } from "../../caret"
+import { editsName } from "../../content"
 import { Editor } from "../../core"
 import { PopupController, type Responder, Responders } from "../../signals"
 import { useVisiblePopup } from "../links/teaser"
@@ -101,10 +102,10 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
     const { index, text } = target.getMatch()
     const { enclosure } = this.Target
     const here = pairAt(editor, index, enclosure)
-    const isAt = (pair?: Pair) => pair?.item === here.item && pair.number === here.number
+    const isAt = (pair?: Pair) => pair?.text === here.text && pair.number === here.number
     if (isEdit && !isAt(this.typed)) {
       const next = pairAt(editor, getCaretInContent(editor.root).start, enclosure)
-      if (this.typed?.item !== next.item || this.typed.number < next.number) this.typed = undefined
+      if (this.typed?.text !== next.text || this.typed.number < next.number) this.typed = undefined
     }
     if (isAt(this.escaped)) return
     this.escaped = undefined
@@ -141,13 +142,14 @@ class MirrorSearchPopup extends SearchPopup {
 
 /** An opening pair of brackets, counted: undo draws its text anew, and what is mended in front of it moves it. */
 interface Pair {
-  item: string
+  /** The item's id, and whether it is the name. */
+  text: string
   number: number
 }
 
 /** The pair that opens at the offset, or the next one. Without a match it equals no other. */
 const pairAt = (editor: Editor, offset: number, { left }: Enclosure): Pair => ({
-  item: editor.item?.id ?? "",
+  text: `${editor.item?.id} ${editsName(editor.root)}`,
   number: offset < 0 ? Number.NaN : plainTextIn(editor.root).slice(0, offset).split(left).length,
 })
 

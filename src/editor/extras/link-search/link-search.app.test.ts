@@ -66,6 +66,12 @@ test.each([
   ["a mirror follows an item with text", "x|", "'((targ' Enter", "x / target|"],
   ["also once a typo in front is mended", "x|", "'((tar' Home 'y' End ArrowLeft ArrowLeft 'g' Enter", "yx / target|"],
   ["a mirror made in a note spares the name", "x // n|", "Backspace '((targ' Enter", "x / target|"],
+  [
+    "what was typed in the name spares code in the note",
+    "x| // f((a)) b",
+    "'((' Backspace Backspace Shift+Enter Home ArrowRight ArrowRight ArrowRight Enter",
+    "x // f((\n|a)) b",
+  ],
   ["a mirror stays among search results", "x|", "Escape 'x' Enter Tab End '((targ' Enter", "x / target|"],
   ["a mirror spares a note", "| // note", "'((targ' Enter", " // note / target|"],
 ])("%s", async (_name, before, keys, after) => {
