@@ -1,4 +1,5 @@
 import type { PermissionLevel, SharedRecord, UserId } from "../../doc/model/item-record"
+import type { Operation } from "../../doc/operations/types"
 import { generateRandomId } from "../../org/util/random-id"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
@@ -214,6 +215,23 @@ export function sharedRecord(share: Share): SharedRecord {
     record.email_shared_info = { emails }
   }
   return record
+}
+
+/** The same for a page that has the item without them. */
+export function settingOperations(share: Share, client_timestamp: number | null): Operation[] {
+  const projectid = share.item
+  const operations: [string, object][] = [["share", { projectid, share_id: share.id }]]
+  if (share.linkOn) {
+    const data = { projectid, permission_level: share.linkLevel, access_token: share.linkToken }
+    operations.push(["add_shared_url", data])
+  }
+  for (const { email, token, level: permission_level, user, isOn } of share.invitations) {
+    if (!isOn) continue
+    const entry = { projectid, access_token: token }
+    operations.push(["add_shared_email", { ...entry, shared_email: email, permission_level }])
+    if (user !== null) operations.push(["register_shared_email_user", { ...entry, user_id: user }])
+  }
+  return operations.map(([type, data]) => ({ type, data, client_timestamp }) as Operation)
 }
 
 const statementsOf = statements(db => ({

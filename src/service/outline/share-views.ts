@@ -4,7 +4,7 @@ import { getOrMake } from "../../org/util/get-or-make"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
 import { itemsBelow } from "./outline-text"
-import type { Share } from "./share-table"
+import { type Share, settingOperations } from "./share-table"
 import type { StoredOutline } from "./stored-outline"
 
 class View {
@@ -124,9 +124,9 @@ export class ShareViews {
       return below === "[]" ? own : `${own.slice(0, -1)},"ch":${below}}`
     })
     const text = `[${texts.join(",")}]`
-    // New items can't be born with a share or another's list: only a fresh copy shows those.
-    const needsCopy = /"as":/.test(text) || this.outline.sharesIn(ids).length > 0
-    if (needsCopy) {
+    // New items can't be born with another's list or a team space: only a fresh copy shows those.
+    const inner = this.outline.sharesIn(ids)
+    if (/"as":/.test(text) || inner.some(({ isTeamSpace }) => isTeamSpace)) {
       for (const share of shares) this.#view(share).refresh = true
       return
     }
@@ -138,6 +138,8 @@ export class ShareViews {
     }
     const completions = /"cp":/.test(text) ? completionsIn(JSON.parse(text), client_timestamp) : []
     for (const share of shares) for (const operation of [arrival, ...completions]) this.#add(share, operation)
+    const settings = inner.flatMap(each => settingOperations(each, client_timestamp))
+    for (const share of shares) for (const operation of settings) this.#add(share, operation, true)
   }
 
   #add(share: Share, operation: Operation, onlyAdmins = false) {

@@ -696,6 +696,17 @@ test("what comes into a list doesn't tell from which places it was moved", async
   expect([show(list!.rootProjectChildren), JSON.stringify(list).includes(id("p"))]).toEqual(["z", false])
 })
 
+test.each([2, 3])("a shared item comes into the list without a fresh copy, at level %s", async level => {
+  await ann.push([setLink(level)])
+  await bob.load()
+  const inner = await open("x", 2, `InnerToken123456${invitations}`)
+  await ann.push([move("x", "s")])
+  const { result } = await bob.push([], { share })
+  expect(result.need_refreshed_project_tree).toBeUndefined()
+  // Only who may share sees its settings.
+  expect(JSON.stringify(result).includes(inner)).toBe(level === 3)
+})
+
 test("a page that has missed more than the outline holds gets a fresh copy", async () => {
   const other = await ann.secondPage()
   const poll = async () => [(await other.push([])).result, (await bob.push([], { share })).result]

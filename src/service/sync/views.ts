@@ -3,7 +3,7 @@ import type { Operation } from "../../doc/operations/types"
 import { idsOfRecords } from "../../doc/rules/refusal"
 import type { Access, Documents } from "../outline/documents"
 import { transactionText } from "../outline/outline-transaction"
-import { isInvited, type Share } from "../outline/share-table"
+import { isInvited, type Share, settingOperations } from "../outline/share-table"
 import { liveInside } from "../outline/stored-outline"
 import { statements } from "../storage/statements"
 import type { ExchangeRequest } from "./exchange"
@@ -115,20 +115,8 @@ function levelOperations(
     }
   }
   operations.push(["add_shared_url", { projectid: "None", permission_level: level }])
-  if (level === 3) {
-    operations.push(["share", { projectid: root, share_id: share.id }])
-    if (share.linkOn) {
-      const data = { projectid: root, permission_level: share.linkLevel, access_token: share.linkToken }
-      operations.push(["add_shared_url", data])
-    }
-    for (const { email, token, level: permission_level, user, isOn } of share.invitations) {
-      if (!isOn) continue
-      const entry = { projectid: root, access_token: token }
-      operations.push(["add_shared_email", { ...entry, shared_email: email, permission_level }])
-      if (user !== null) operations.push(["register_shared_email_user", { ...entry, user_id: user }])
-    }
-  }
-  return operations.map(([type, data]) => ({ type, data, client_timestamp }) as Operation)
+  const changes = operations.map(([type, data]) => ({ type, data, client_timestamp }) as Operation)
+  return level === 3 ? [...changes, ...settingOperations(share, client_timestamp)] : changes
 }
 
 /**
