@@ -6,16 +6,14 @@ import { caretInChangedText, getCaretInContent, plainTextIn, setCaretInContent }
  */
 export function installAccessiblePress(): void {
   let focused: { control: HTMLElement; giveBack: () => void } | undefined
-  const note = (control: EventTarget, giveBack: () => void) => {
-    focused = { control: control as HTMLElement, giveBack }
+  // First of all: a text that is left may be drawn anew, which takes the caret out of it.
+  const leave = ({ target, relatedTarget: control }: FocusEvent) => {
+    // The click that brings the user back to the window comes right after a focus, too, but nothing has lost that one.
+    if (!control) return
+    focused = { control: control as HTMLElement, giveBack: noteFocus(target as HTMLElement) }
     setTimeout(() => (focused = undefined))
   }
-  // First of all: a text that is left may be drawn anew, which takes the caret out of it.
-  const leave = ({ target, relatedTarget: next }: FocusEvent) => next && note(next, noteFocus(target as HTMLElement))
   document.addEventListener("focusout", leave, { capture: true })
-  document.addEventListener("focusin", ({ target, relatedTarget }) => {
-    if (!relatedTarget) note(target!, () => (target as HTMLElement).blur())
-  })
   const press = (event: MouseEvent) => {
     if (!focused?.control.contains(event.target as Node)) return
     const { control, giveBack } = focused

@@ -175,6 +175,18 @@ test("each entry of the browser's history has the name of its place", async () =
   await outline.press("Alt+ArrowLeft")
 })
 
+test("a click that brings the user back to the window leaves the focus in the text", async () => {
+  await outline.set("a|")
+  const isFocused = outline.page.locator(".content:focus").evaluate((content: HTMLElement) => {
+    content.blur()
+    // The browser does both at once.
+    content.focus()
+    content.dispatchEvent(new MouseEvent("mousedown", { bubbles: true }))
+    return document.activeElement === content
+  })
+  expect(await isFocused).toBe(true)
+})
+
 test("Hebrew runs from the right, and the arrows leave it at the matching ends", async () => {
   await outline.set("a / |שלום! / b")
   expect(await outline.page.evaluate(() => getComputedStyle(document.activeElement!).direction)).toBe("rtl")
