@@ -87,12 +87,13 @@ export class Documents {
    * A few words always have room.
    */
   hasRoom(document: UserId, length: number): boolean {
+    if (length < 5000) return true
     const brought = (this.#brought.get(document) ?? 0) + length
     // To measure takes a moment.
     const isMeasured = brought > 2 ** 20
     const isFull = isMeasured && this.size(document) + length > mostWithOthers
     this.#brought.set(document, isMeasured && !isFull ? 0 : brought)
-    return !isFull || length < 5000
+    return !isFull
   }
 
   /** In bytes. */
