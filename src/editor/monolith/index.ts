@@ -9,7 +9,13 @@ import { repairGuardsOnAndroid } from "./android-guard-repair"
 import { endWordAtObject } from "./delete-by-word"
 import { keepCaretOut } from "./keep-caret-out"
 import { Monolith } from "./monolith"
-import { addOuterGuards, removeSelectedObjects, renderMonolith, repairGuards } from "./render-monolith"
+import {
+  addOuterGuards,
+  guardComposedWord,
+  removeSelectedObjects,
+  renderMonolith,
+  repairGuards,
+} from "./render-monolith"
 import { stepOverGuards } from "./step-over-guards"
 
 export { Monolith }
@@ -40,6 +46,8 @@ const monolithProvider: Provider = {
       // An input method keeps its own idea of the text until the word is done.
       if (!composition) repairGuards(editor.root)
     })
+    // Android's keyboards also compose words that are only near the caret.
+    if (!platformFlags.android) hooks.before("editor:compositionstart", guardComposedWord)
     hooks.before("editor:compositionend", ({ editor }) => repairGuards(editor.root))
     hooks.before("monolith:inject", ({ node }) => {
       if (node.attr("contenteditable") === "false") node.symbol?.maybe.prev.ensure(GUARD)

@@ -141,6 +141,13 @@ test("no guard stays behind a word that was composed in front of it", () => {
   expect(content.textContent).toBe("\ufeff\ufeffx\ufeffword")
 })
 
+test("a word that is composed right behind an object has a place for the caret in front of it", () => {
+  show("ab<chip>x</chip>cd")
+  window.getSelection()!.collapse(content.querySelector("chip")!.nextSibling, 0)
+  hooks("editor:compositionstart", {} as never, undefined)
+  expect(drawn()).toBe("ab‹x›^cd")
+})
+
 test("an object goes whole when words are composed over it, or an Android keyboard deletes its last character", () => {
   const input = (inputType: string) =>
     hooks("editor:beforeinput", { editor: { root: content }, event: { inputType } } as never, undefined)

@@ -62,6 +62,17 @@ export function removeSelectedObjects({ editor, event }: { editor: Editor; event
   for (const object of editor.root.querySelectorAll(OBJECT)) if (selection.containsNode(object)) object.remove()
 }
 
+/**
+ * Japanese input methods show the caret in front of their word. Right behind an object, Chromium would take that for the
+ * object's inside, and lose what is typed next.
+ */
+export function guardComposedWord(): void {
+  const selection = window.getSelection()
+  if (!selection?.rangeCount) return
+  const { startContainer: text, startOffset } = selection.getRangeAt(0)
+  if (text instanceof Text && startOffset === 0 && isObject(text.previousSibling)) text.before(GUARD)
+}
+
 const isObject = (node: Node | null) => node instanceof Element && node.matches(OBJECT)
 
 const endsInLineFeed = (node: Node | null) => node instanceof Text && node.data.endsWith("\n")
