@@ -92,5 +92,7 @@ test("on a Mac, undo refuses a correction and leaves the sentence, with the care
   })
   await outline.press("' ' Meta+z")
   expect(await outline.show()).toBe("I met Jhon|")
+  await outline.press("Meta+z Meta+Shift+z")
+  expect(await outline.show()).toBe("I met Jhon|")
   await outline.close()
 })

@@ -363,6 +363,20 @@ describe("a keyboard that composes every word and names no key", () => {
       },
       "a twox|",
     ],
+    [
+      "a letter after undoing what Backspace has deleted while it was held",
+      "a two|",
+      async () => {
+        await phone.page.locator(".content:focus").evaluate(content => {
+          window.getSelection()!.modify("extend", "backward", "word")
+          content.dispatchEvent(new InputEvent("beforeinput", { inputType: "deleteContentBackward", bubbles: true }))
+          document.execCommand("delete")
+        })
+        await phone.outline.pause(700)
+        await phone.outline.press("Control+z 'x'")
+      },
+      "a twox|",
+    ],
     ["Enter", "a|b", () => unnamedKey("insertParagraph"), "a / |b"],
     ["Enter as a line break", "a|", () => unnamedKey("insertLineBreak"), "a / |"],
     ["Enter in the middle of a word", "|b", () => compose("ax").then(() => unnamedKey("insertParagraph")), "ax / |b"],

@@ -83,8 +83,13 @@ export function saveContentDebounced(content: Element): void {
 
 const saveAfterPause = debounce(saveWaiting, PAUSE)
 
-/** As after a pause: undo takes back what comes next alone. */
-export const endTyping = (): void => saveAfterPause.flush()
+/** As after a pause: undo takes back what comes next alone. Redo brings the caret to where the user has it. */
+export function endTyping(caret?: CaretOffsets): void {
+  saveAfterPause.flush()
+  // Steps are kept inverted.
+  const place = getNewestUndoStep()?.preBatchClientViewState.editingContentInfo
+  if (place && caret) Object.assign(place.caret, caret)
+}
 
 function saveWaiting(end?: Event): void {
   if (!waiting) return

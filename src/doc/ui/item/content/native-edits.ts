@@ -40,8 +40,10 @@ globalThis.document?.addEventListener("beforeinput", event => {
     if (!isComposing()) {
       // Undo refuses what a Mac has corrected. On phones, each guess of a dictation takes the place of the last in this way.
       const isCorrection = platformFlags.macOS && replacesWord(event)
-      if (isCorrection) endTyping()
-      noteCaretBeforeEdit(content, isCorrection ? content.editedText?.caret.caret : undefined)
+      // Android's keyboards, too, select what they replace or delete.
+      const caret = isCorrection || platformFlags.android ? content.editedText?.caret.caret : undefined
+      if (isCorrection) endTyping(caret)
+      noteCaretBeforeEdit(content, caret)
       holdLastLine(content, event.getTargetRanges()[0])
     }
     hooks("editor:beforeinput", { editor, event }, undefined)
