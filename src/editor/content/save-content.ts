@@ -85,9 +85,14 @@ const saveAfterPause = debounce(saveWaiting, PAUSE)
 
 /** As after a pause: undo takes back what comes next alone. Redo brings the caret to where the user has it. */
 export function endTyping(caret?: CaretOffsets): void {
+  const former = getNewestUndoStep()
   saveAfterPause.flush()
+  unfinished = undefined
+  const step = getNewestUndoStep()
+  // Without anything to save, the newest step may be that of another text.
+  if (step === former) return
   // Steps are kept inverted.
-  const place = getNewestUndoStep()?.preBatchClientViewState.editingContentInfo
+  const place = step?.preBatchClientViewState.editingContentInfo
   if (place && caret) Object.assign(place.caret, caret)
 }
 
