@@ -103,9 +103,9 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
     const { enclosure } = this.Target
     const here = pairAt(editor, index, enclosure)
     const isAt = (pair?: Pair) => pair?.text === here.text && pair.number === here.number
-    if (isEdit && !isAt(this.typed)) {
+    if (isEdit && this.typed && !isAt(this.typed)) {
       const next = pairAt(editor, getCaretInContent(editor.root).start, enclosure)
-      if (this.typed?.text !== next.text || this.typed.number < next.number) this.typed = undefined
+      if (this.typed.text !== next.text || this.typed.number < next.number) this.typed = undefined
     }
     if (isAt(this.escaped)) return
     this.escaped = undefined
