@@ -75,13 +75,16 @@ test("on a Mac, the menu of Ctrl+click acts on the selected rows", async () => {
   const name = outline.page.locator(".page .name .content").getByText("a", { exact: true })
   await name.click({ modifiers: ["Alt"] })
   await name.click({ modifiers: ["Control"] })
-  expect(await outline.show()).toBe("* a / b")
+  await expect.poll(() => outline.show()).toBe("* a / b")
   await outline.close()
 })
 
 test("on a Mac, undo refuses a correction and leaves the sentence, with the caret behind it", async () => {
   const outline = await openOutline("|", { userAgent: agent("Macintosh; Intel Mac OS X 10_15_7") })
   await outline.press("'I met Jhon'")
+  // The browser tells a moment later where the last letter has put the caret.
+  const toldCaret = () => outline.page.evaluate(() => (document.activeElement as any).editedText.caret.caret.end)
+  await expect.poll(toldCaret).toBe("I met Jhon".length)
   // The system selects the word and replaces it in one go.
   await outline.page.evaluate(() => {
     const data = "John"
