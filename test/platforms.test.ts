@@ -80,11 +80,17 @@ test("on a Mac, the menu of Ctrl+click acts on the selected rows", async () => {
 })
 
 test("on a Mac, undo refuses a correction and leaves the sentence, with the caret behind it", async () => {
-  const outline = await openOutline("|", { userAgent: agent("Macintosh; Intel Mac OS X 10_15_7") })
-  await outline.press("'I met Jhon'")
+  const outline = await openOutline("| / z", { userAgent: agent("Macintosh; Intel Mac OS X 10_15_7") })
+  await outline.served()
+  const z = await outline.id("z")
+  await outline.press("'I met '")
+  // What others change meanwhile saves the half sentence.
+  await outline.client.push([["edit", { projectid: z, name: "heard" }]])
+  await expect.poll(() => outline.page.locator(".page").innerText(), { interval: 10 }).toContain("heard")
+  await outline.press("'Jhon'")
   // The browser tells a moment later where the last letter has put the caret.
   const toldCaret = () => outline.page.evaluate(() => (document.activeElement as any).editedText.caret.caret.end)
-  await expect.poll(toldCaret).toBe("I met Jhon".length)
+  await expect.poll(toldCaret, { interval: 10 }).toBe("I met Jhon".length)
   // The system selects the word and replaces it in one go.
   await outline.page.evaluate(() => {
     const data = "John"
@@ -94,8 +100,8 @@ test("on a Mac, undo refuses a correction and leaves the sentence, with the care
     document.execCommand("insertText", false, data)
   })
   await outline.press("' ' Meta+z")
-  expect(await outline.show()).toBe("I met Jhon|")
+  expect(await outline.show()).toBe("I met Jhon| / heard")
   await outline.press("Meta+z Meta+Shift+z")
-  expect(await outline.show()).toBe("I met Jhon|")
+  expect(await outline.show()).toBe("I met Jhon| / heard")
   await outline.close()
 })

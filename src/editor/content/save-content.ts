@@ -85,16 +85,16 @@ const saveAfterPause = debounce(saveWaiting, PAUSE)
 
 /** As after a pause: undo takes back what comes next alone. Redo brings the caret to where the user has it. */
 export function endTyping(caret?: CaretOffsets): void {
-  const former = getNewestUndoStep()
+  const former = placeBehindNewestStep()
   saveAfterPause.flush()
   unfinished = undefined
-  const step = getNewestUndoStep()
-  // Without anything to save, the newest step may be that of another text.
-  if (step === former) return
-  // Steps are kept inverted.
-  const place = step?.preBatchClientViewState.editingContentInfo
-  if (place && caret) Object.assign(place.caret, caret)
+  const place = placeBehindNewestStep()
+  // Without anything to save, it may be that of another text.
+  if (place && place !== former && caret) Object.assign(place.caret, caret)
 }
+
+// Steps are kept inverted.
+const placeBehindNewestStep = () => getNewestUndoStep()?.preBatchClientViewState.editingContentInfo
 
 function saveWaiting(end?: Event): void {
   if (!waiting) return
