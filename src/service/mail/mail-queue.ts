@@ -32,17 +32,23 @@ const firstPause = 500
 const urgentTries = 2
 const urgentPatience = 15_000
 
-/** Hands mails to the mail server one at a time, since servers turn away many connections at once, and tries again. */
+/**
+ * Hands mails to the mail server one at a time, since servers turn away many connections at once, and tries again. Urgent
+ * mails have a connection of their own: a server may take minutes to check a text.
+ */
 export class MailQueue {
   readonly #entries = new Set<Entry>()
-  readonly #send: (mail: Mail) => Promise<void>
-  #sending: Promise<void> | undefined
+  readonly #send: ReturnType<typeof smtpSender>
+  readonly #sendUrgent: ReturnType<typeof smtpSender>
+  /** What is on its way: an urgent mail, another one, or both. */
+  readonly #sending = new Map<boolean, Promise<void>>()
   #isClosed = false
   #hasSent = false
 
   constructor(readonly options: MailQueueOptions) {
     const { folder, smtp, log } = options
     this.#send = smtpSender(smtp)
+    this.#sendUrgent = smtpSender(smtp, urgentPatience)
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     for (const name of readdirSync(folder).sort()) {
       if (!name.endsWith(".json")) continue
@@ -54,7 +60,7 @@ export class MailQueue {
         log(`The waiting mail ${name} can't be read.`)
       }
     }
-    this.#sendNext()
+    this.#sendNext(false)
   }
 
   add(mail: Mail): void {
@@ -63,17 +69,17 @@ export class MailQueue {
     writeFileSync(`${file}.new`, JSON.stringify({ mail, made }), { mode: 0o600, flush: true })
     renameSync(`${file}.new`, file)
     this.#entries.add({ mail, made, tries: 0, file })
-    this.#sendNext()
+    this.#sendNext(false)
   }
 
-  /** Goes before all others, and tells whether the server took it. */
+  /** Doesn't wait for the others, and tells whether the server took it. */
   async addUrgent(mail: Mail): Promise<boolean> {
     const entry: Entry = { mail, made: this.options.now(), tries: 0 }
     const answered = new Promise<boolean>(resolve => {
       entry.answer = resolve
     })
     this.#entries.add(entry)
-    this.#sendNext()
+    this.#sendNext(true)
     const wasSent = await Promise.race([answered, delay(urgentPatience, false, { ref: false })])
     this.#entries.delete(entry)
     return wasSent
@@ -83,25 +89,25 @@ export class MailQueue {
     return [...this.#entries].flatMap(({ mail, file }) => (file && concerns(mail) ? [file] : []))
   }
 
-  /** Gives the mail on its way a moment. The others stay stored. */
+  /** Gives the mails on their way a moment. The others stay stored. */
   async close(): Promise<void> {
     this.#isClosed = true
     for (const { pause } of this.#entries) clearTimeout(pause)
-    await Promise.race([this.#sending, delay(3000, undefined, { ref: false })])
+    await Promise.race([Promise.all(this.#sending.values()), delay(3000, undefined, { ref: false })])
     for (const { answer } of this.#entries) answer?.(false)
   }
 
-  #sendNext() {
-    if (this.#sending || this.#isClosed) return
-    const due = [...this.#entries].filter(({ pause }) => !pause)
-    const entry = due.find(({ answer }) => answer) ?? due[0]
+  #sendNext(isUrgent: boolean) {
+    if (this.#sending.has(isUrgent) || this.#isClosed) return
+    const entry = [...this.#entries].find(({ pause, answer }) => !pause && !!answer === isUrgent)
     if (!entry) return
-    this.#sending = this.#try(entry)
+    const sending = this.#try(entry)
       .catch(error => this.options.log(`The mail queue can't be written: ${error.message}`))
       .finally(() => {
-        this.#sending = undefined
-        this.#sendNext()
+        this.#sending.delete(isUrgent)
+        this.#sendNext(isUrgent)
       })
+    this.#sending.set(isUrgent, sending)
   }
 
   async #try(entry: Entry) {
@@ -112,7 +118,8 @@ export class MailQueue {
       this.#entries.delete(entry)
       return
     }
-    const failure: Failure | undefined = await this.#send(mail).then(undefined, error => error)
+    const send = answer ? this.#sendUrgent : this.#send
+    const failure: Failure | undefined = await send(mail).then(undefined, error => error)
     entry.tries++
     if (!failure) this.#hasSent = true
     const hasTime = answer ? entry.tries < urgentTries : now() - entry.made < keptFor
@@ -120,7 +127,7 @@ export class MailQueue {
       if (entry.tries === 1) log(`A mail (${mail.kind}) could not be sent and is tried again: ${reasonOf(failure)}`)
       const resume = () => {
         entry.pause = undefined
-        this.#sendNext()
+        this.#sendNext(!!answer)
       }
       entry.pause = setTimeout(resume, Math.min(firstPause * 3 ** (entry.tries - 1), hour)).unref()
       return

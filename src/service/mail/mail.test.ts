@@ -11,6 +11,8 @@ let smtp: SmtpSettings
 let world: TestService
 let ann: Person
 let received: string[]
+/** The server answers to an invitation only then. */
+let checked: Promise<unknown> | undefined
 /** What the service called itself last. */
 let greeting: string
 /** The code with which the mail server turns down a recipient. */
@@ -19,6 +21,7 @@ let refusal: (to: string) => number | undefined
 // The server knows only AUTH LOGIN, takes few connections at a time, and has a certificate that nobody else knows.
 beforeEach(async () => {
   received = []
+  checked = undefined
   refusal = () => undefined
   server = new SMTPServer({
     authMethods: ["LOGIN"],
@@ -33,7 +36,9 @@ beforeEach(async () => {
       done(responseCode ? Object.assign(new Error("refused"), { responseCode }) : undefined)
     },
     async onData(stream, _, done) {
-      received.push((await stream.toArray()).join(""))
+      const text = (await stream.toArray()).join("")
+      received.push(text)
+      if (text.includes("invites you")) await checked
       done()
     },
   })
@@ -86,6 +91,14 @@ test("the user hears when a code couldn't be sent", async () => {
   await world.restart({ smtp: { ...smtp, password: "p%40" } })
   await lookUp("bob@example.org")
   expect(world.log.at(-1)).toContain("PLORIN_SMTP is taken as it is written")
+})
+
+test("a code doesn't wait for a mail that the server takes its time to check", async () => {
+  checked = once(server, "checked")
+  await invite(["bob@example.org"])
+  await expect.poll(() => received).toHaveLength(1)
+  expect(await lookUp("eve@example.org")).toEqual({ authType: "code" })
+  server.emit("checked")
 })
 
 test("a dozen invitations to one colleague all arrive, also when the server puts one off", async () => {

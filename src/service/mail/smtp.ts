@@ -39,8 +39,11 @@ export function smtpSettings(address: string, ownAddress = ""): SmtpSettings {
 
 const patience = 30_000
 
-/** Gives the function that hands one mail to the server. It fails with the server's answer. */
-export function smtpSender(settings: SmtpSettings): (mail: Mail) => Promise<void> {
+/**
+ * Gives the function that hands one mail to the server. It fails with the server's answer. Who gives up while the server
+ * still checks the text sends it again, and the server delivers both.
+ */
+export function smtpSender(settings: SmtpSettings, socketTimeout = 600_000): (mail: Mail) => Promise<void> {
   const { host, port, secure, user, password, from, name } = settings
   const isThisMachine = ["localhost", "127.0.0.1", "::1"].includes(host)
   // A password never travels in the clear or to a stranger, except within this machine. Other mail servers seldom have a
@@ -57,8 +60,7 @@ export function smtpSender(settings: SmtpSettings): (mail: Mail) => Promise<void
     ...(user && { auth: { user, pass: password } }),
     connectionTimeout: patience,
     greetingTimeout: patience,
-    // Who gives up while the server still checks the text sends it again, and the server delivers both.
-    socketTimeout: 600_000,
+    socketTimeout,
   })
   return async ({ to, subject, text }) => {
     // As objects: a text would be read as a list of addresses.
