@@ -246,7 +246,8 @@ test("a completed match has its mark's colour", async () => {
 
 test("undo in the box takes back a tick among the results before what was typed there, and redo ticks again", async () => {
   await outline.set("|buy milk / milk")
-  await outline.press("Alt+Control+9 Escape 'milk' Enter")
+  // The browser may take back several letters in several steps.
+  await outline.press("Alt+Control+9 Escape 'm' Enter")
   const ticked = () => outline.page.locator(".item-checkbox").isChecked()
   await outline.page.locator(".item-checkbox").click()
   for (const [keys, isTicked] of [
@@ -256,7 +257,7 @@ test("undo in the box takes back a tick among the results before what was typed 
   ] as const) {
     await outline.press(keys)
     await expect.poll(ticked).toBe(isTicked)
-    expect([await box(), await isInBox()]).toEqual(["milk", true])
+    expect([await box(), await isInBox()]).toEqual(["m", true])
   }
   await outline.press("Control+z")
   expect([await box(), await ticked()]).toEqual(["", false])
