@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, readdirSync, rmSync, type StatsFs, statfsSync, statSync } from "node:fs"
+import { accessSync, chmodSync, mkdtempSync, readdirSync, rmSync, type StatsFs, statfsSync, statSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import Database from "better-sqlite3"
@@ -24,6 +24,18 @@ test("an update without enough room on the disk changes nothing, and comes when 
   expect(updated.pragma("user_version", { simple: true })).toBe(schemaSteps.length)
   close()
   expect(readdirSync(join(folder, "copies"))).toHaveLength(1)
+  rmSync(folder, { recursive: true })
+})
+
+test("a database that can't be written is refused at once, and opens when it can", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "plorin-read-only-"))
+  // Root, as whom tests may run, can write to every file.
+  vi.mocked(accessSync).mockImplementationOnce(() => {
+    throw new Error("EROFS")
+  })
+  await expect(openDataFolder(folder)).rejects.toThrow("EROFS")
+  const { close } = await openDataFolder(folder)
+  await close()
   rmSync(folder, { recursive: true })
 })
 

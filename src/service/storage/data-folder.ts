@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, statfsSync } from "node:fs"
+import { accessSync, chmodSync, constants, mkdirSync, statfsSync } from "node:fs"
 import { join } from "node:path"
 import Database from "better-sqlite3"
 import { closeDatabase, closeReplaced, noteOpening, reasonToWait, watchPlace } from "./cloud-drive"
@@ -41,6 +41,8 @@ export async function openDataFolder(
     const file = join(path, "plorin.db")
     const db = new Database(file, { timeout: 5000 })
     try {
+      // SQLite opens a read-only file, too, and would refuse each change, also when the file can be written again.
+      accessSync(file, constants.W_OK)
       db.pragma("journal_mode = WAL")
       db.pragma("synchronous = FULL")
       // For macOS, whose disks otherwise report as written what is only in their cache. Elsewhere it changes nothing.
