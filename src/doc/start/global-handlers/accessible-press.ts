@@ -14,6 +14,8 @@ export function installAccessiblePress(): void {
     setTimeout(() => (focused = undefined))
   }
   document.addEventListener("focusout", leave, { capture: true })
+  // A busy page hears several clicks in one task: what the first has given the focus keeps it at the next.
+  document.addEventListener("mouseup", () => (focused = undefined), { capture: true })
   const press = (event: MouseEvent) => {
     if (!focused?.control.contains(event.target as Node)) return
     const { control, giveBack } = focused

@@ -175,15 +175,22 @@ test("each entry of the browser's history has the name of its place", async () =
   await outline.press("Alt+ArrowLeft")
 })
 
-test("a click that brings the user back to the window leaves the focus in the text", async () => {
-  await outline.set("a|")
-  const isFocused = outline.page.locator(".content:focus").evaluate((content: HTMLElement) => {
-    content.blur()
-    // The browser does both at once.
-    content.focus()
-    content.dispatchEvent(new MouseEvent("mousedown", { bubbles: true }))
-    return document.activeElement === content
-  })
+test.each([
+  ["that brings the user back to the window", "blur"],
+  ["that a busy page hears together with the one before it", "mouseup"],
+])("a click %s leaves the focus in the text", async (_name, before) => {
+  await outline.set("a| / b")
+  const isFocused = outline.page
+    .locator(".page .content")
+    .last()
+    .evaluate((content: HTMLElement, before) => {
+      if (before === "blur") (document.activeElement as HTMLElement).blur()
+      // The browser does all at once.
+      content.focus()
+      if (before === "mouseup") content.dispatchEvent(new MouseEvent("mouseup", { bubbles: true }))
+      content.dispatchEvent(new MouseEvent("mousedown", { bubbles: true }))
+      return document.activeElement === content
+    }, before)
   expect(await isFocused).toBe(true)
 })
 
