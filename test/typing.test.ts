@@ -97,7 +97,7 @@ describe("Composing", () => {
     await outline.set("|")
     await outline.compose(["s", "sữa"])
     await expect.poll(() => outline.client.show()).toBe("sữa")
-    await outline.compose(["s", ""])
+    await outline.compose([""])
     await outline.press("Control+z")
     expect(await outline.show()).toBe("sữa|")
   })

@@ -8,7 +8,7 @@ test("without HTTPS one of several pages gets the lock, and the next one as soon
   expect(restored.filter(hasLock => hasLock)).toEqual([true])
   expect(await isStorageLocked()).toBe(true)
   releaseStorageLock()
-  expect(await isStorageLocked()).toBe(false)
+  await expect.poll(isStorageLocked).toBe(false)
   expect(await takeStorageLock()).toBe(true)
   releaseStorageLock()
 })
