@@ -1,9 +1,10 @@
 import type { Route } from "playwright"
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { describeSeen } from "../src/doc/rules/seen-texts"
 import type { PushPollResponse } from "../src/doc/sync/exchange/types"
 import { generateGuid } from "../src/org/util/guid"
 import { grab, nameOf } from "../src/testing/app/mouse"
-import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { type OutlinePage, openOutline, SHORTEST_PAUSE } from "../src/testing/app/outline-page"
 import { readOutline } from "../src/testing/app/outline-text"
 
 let outline: OutlinePage
@@ -269,6 +270,24 @@ describe("typing goes on", () => {
     expect(await outline.show()).toBe("a| / three")
   })
 
+  test("in a new row, and undo takes back the split alone, though a letter there was deleted again at once", async () => {
+    let time = SHORTEST_PAUSE
+    while (time >= SHORTEST_PAUSE) {
+      await outline.set("one| two / z")
+      await outline.served()
+      const projectid = await outline.id("z")
+      await outline.press("'s'")
+      const start = performance.now()
+      await outline.client.push([["edit", { projectid, name: "heard" }]])
+      await expect.poll(names, { interval: 10 }).toContain("heard")
+      await outline.press("Enter 'x' Backspace")
+      time = performance.now() - start
+    }
+    expect(await outline.show()).toBe("ones / | two / heard")
+    await outline.press("Control+z")
+    expect(await outline.show()).toBe("ones| two / heard")
+  })
+
   test.each([
     ["takes back words", "one two| / z", "' mine'", "Control+z", "one two mine", "All: one two| / z"],
     ["writes words again", "one two| / z", "' mine' Control+z", "Control+y", "one two", "All: one two mine| / z"],
@@ -344,7 +363,9 @@ test.each([
   await outline.page.locator(".suggestMenu, .autocompleteList .menuItem").waitFor()
   await outline.served()
   const [{ id: projectid, nm }] = (await outline.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
-  await outline.client.push([["edit", { projectid, name: nm.replace("milk", "fresh milk") }]])
+  const name = nm.replace("milk", "fresh milk")
+  // The page may save what was typed in this very moment.
+  await outline.client.push([["edit", { projectid, name, seen: { name: describeSeen(nm, name) } }]])
   await expect.poll(() => outline.show()).toContain("fresh")
   if (key) await outline.press(key)
   else await nameOf(outline.page, "z").locator("> .content").click()

@@ -108,7 +108,7 @@ function saveWaiting(end?: Event): void {
   if (!isHeld) unfinished = undefined
 }
 
-/** `isTypingOn`: saved because of a change from elsewhere. What is typed next still joins this step of undo. */
+/** `isTypingOn`: saved in the midst of typing, as for a change from elsewhere. What is typed next still joins this step. */
 export function saveEditingContent(isTypingOn = false): void {
   const content = getCurrentlyFocusedContent() ?? waiting
   const newest = getNewestUndoStep()
@@ -155,13 +155,15 @@ function saveIfChanged(content: Element): void {
   const theirs = seen === storedContent() ? stored : textAsShown(stored, seen)
   const merged = seen === storedContent() ? text : mergeTexts(seen.getText(), theirs, text)
   if (!item.unsaved && merged !== text && merged === theirs) return
+  const newest = getNewestUndoStep()
   runAsEdit(content, () => {
     if (editsName(content)) reference.applyLocalEdit(merged, null)
     else reference.applyLocalEdit(null, merged)
     clearItemUnsaved(item)
   })
   element.shownText = merged === text ? storedContent() : parseContentText(text)
-  if (unfinished) joinNewestStep(unfinished)
+  // A letter deleted again at once makes no step, and the newest one may be a split or a format.
+  if (unfinished && getNewestUndoStep() !== newest) joinNewestStep(unfinished)
   if (merged.length > LONGEST_TEXT) followEnd(element, item)
 }
 
