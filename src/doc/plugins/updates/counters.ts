@@ -203,6 +203,8 @@ const isLeftOut = ({ identity }: Item) => identity.mirroringMetadata !== undefin
 /** Answers the items whose state has changed. A loop, since outlines can be thousands of levels deep. */
 function count(top: Item): Item[] {
   const changed: Item[] = []
+  // Each item would add itself to all above it, and others may put ten thousands into each other.
+  const isFirst = !findNode(top.toDestination())
   const levels = [{ items: [top], next: 0, threshold: getSubtreeThreshold(storedParent(top)) }]
   for (let level = levels.at(-1); level; level = levels.at(-1)) {
     const next = level.items[level.next++]
@@ -216,8 +218,13 @@ function count(top: Item): Item[] {
     const isCandidate = mayHaveChanges(item)
     if ((!isCandidate && !ch.length) || isLeftOut(item)) continue
     const threshold = readStates.size ? Math.max(level.threshold, getSubtreeReadState(item)) : 0
-    if (isCandidate && setAnnotations(item, collectUnreadAnnotations(item, threshold))) changed.push(item)
+    if (isCandidate && setAnnotations(item, collectUnreadAnnotations(item, threshold), !isFirst)) changed.push(item)
     if (ch.length) levels.push({ items: ch, next: 0, threshold })
+  }
+  const counted = isFirst && findNode(top.toDestination())
+  if (counted) {
+    for (const { parent, sizes } of nodesFrom(counted).slice(1).reverse()) addToSizes(parent, sizes, false)
+    addToSizes(counted.parent, counted.sizes)
   }
   return changed
 }
@@ -256,7 +263,7 @@ function collectUnreadAnnotations(item: Item, subtreeThreshold: number): readonl
 }
 
 /** False when the item was read and stays so. */
-function setAnnotations(item: Item, annotations: readonly Annotation[]): boolean {
+function setAnnotations(item: Item, annotations: readonly Annotation[], countsAbove = true): boolean {
   const node = annotations.length ? makeNode(item) : findNode(item)
   if (!node || (!annotations.length && !node.mask)) return false
   const before = node.mask
@@ -267,6 +274,7 @@ function setAnnotations(item: Item, annotations: readonly Annotation[]): boolean
     addToSizes(
       node,
       tallies.map(counts => Number(counts(mask)) - Number(counts(before))),
+      countsAbove,
     )
   return true
 }
@@ -300,8 +308,8 @@ function makeNode(item: Item): Node {
 }
 
 /** Nodes that are left with nothing unread go. */
-function addToSizes(from: Node | undefined, differences: number[]) {
-  for (let node = from; node; node = node.parent) {
+function addToSizes(from: Node | undefined, differences: number[], countsAbove = true) {
+  for (let node = from; node; node = countsAbove ? node.parent : undefined) {
     for (let tally = 0; tally < differences.length; tally++) node.sizes[tally]! += differences[tally]!
     if (node.sizes[Tally.All]) continue
     nodes.get(node.tree)!.delete(node.id)
