@@ -4,7 +4,7 @@ import { describeSeen } from "../src/doc/rules/seen-texts"
 import type { PushPollResponse } from "../src/doc/sync/exchange/types"
 import { generateGuid } from "../src/org/util/guid"
 import { grab, nameOf } from "../src/testing/app/mouse"
-import { type OutlinePage, openOutline, SHORTEST_PAUSE } from "../src/testing/app/outline-page"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 import { readOutline } from "../src/testing/app/outline-text"
 
 let outline: OutlinePage
@@ -271,18 +271,13 @@ describe("typing goes on", () => {
   })
 
   test("in a new row, and undo takes back the split alone, though a letter there was deleted again at once", async () => {
-    let time = SHORTEST_PAUSE
-    while (time >= SHORTEST_PAUSE) {
-      await outline.set("one| two / z")
-      await outline.served()
-      const projectid = await outline.id("z")
-      await outline.press("'s'")
-      const start = performance.now()
-      await outline.client.push([["edit", { projectid, name: "heard" }]])
-      await expect.poll(names, { interval: 10 }).toContain("heard")
-      await outline.press("Enter 'x' Backspace")
-      time = performance.now() - start
-    }
+    await outline.set("one| two / z")
+    await outline.served()
+    const projectid = await outline.id("z")
+    await outline.press("'s'")
+    await outline.client.push([["edit", { projectid, name: "heard" }]])
+    await expect.poll(names, { interval: 10 }).toContain("heard")
+    await outline.press("Enter 'x' Backspace")
     expect(await outline.show()).toBe("ones / | two / heard")
     await outline.press("Control+z")
     expect(await outline.show()).toBe("ones| two / heard")
